@@ -3,6 +3,7 @@ import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import type { ArtPlacement } from '@orvenix/model/artwork/placement'
+import { spreadFingers } from '../../../../../tests/fingers.ts'
 import { ArtPlacementOverlay } from './art-placement-overlay.tsx'
 
 const start: ArtPlacement = { centerXmm: 40, centerYmm: 25, widthMm: 40, heightMm: 20, rotationDeg: 0 }
@@ -87,6 +88,14 @@ test('a corner resizes the image, after which arrow keys move it, and Escape tak
   await userEvent.keyboard('{Escape}')
   corner('pointerup', 20, 10)
   expect(onChange).toHaveBeenLastCalledWith(near({ ...resized, centerXmm: 50.1, centerYmm: 21.5 }))
+})
+
+test('two fingers on the image leave it where it is', async () => {
+  await page.viewport(900, 700)
+  const { onChange } = await board()
+  const { x, y, width, height } = box.element().getBoundingClientRect()
+  await spreadFingers({ x: x + width / 2, y: y + height / 2 }, 100, 200)
+  expect(onChange.mock.calls.flat().filter(({ centerXmm }) => centerXmm !== start.centerXmm)).toEqual([])
 })
 
 test('while artwork is being saved its place stays', async () => {

@@ -1,5 +1,14 @@
-import { type KeyboardEvent, type PointerEvent, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import {
+  type KeyboardEvent,
+  type PointerEvent,
+  useEffect,
+  useEffectEvent,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react'
 import { Spoken } from '../../kit/feedback/spoken.tsx'
+import { listenToInterruption } from '../../kit/fingers.ts'
 import type { ImageCrop } from '@orvenix/model/artwork/options'
 import { type ArtPlacement, normalizedDegrees } from '@orvenix/model/artwork/placement'
 import { SURROUND_MM } from '@orvenix/model/artwork/preview-layers'
@@ -69,13 +78,20 @@ export function ArtPlacementOverlay({ crop, value, onChange, widthMm, heightMm, 
     drag.current = null
     changes.flush()
   }
+  /** Tells whether there was a drag. */
+  const takeBack = (): boolean => {
+    if (!drag.current) return false
+    changes.push(drag.current.start)
+    changes.flush()
+    drag.current = null
+    return true
+  }
+  const onInterruption = useEffectEvent(takeBack)
+  useEffect(() => listenToInterruption(() => void onInterruption()), [])
   const onKeyDown = (event: KeyboardEvent) => {
-    if (event.key === 'Escape' && drag.current) {
+    if (event.key === 'Escape' && takeBack()) {
       event.preventDefault()
       event.stopPropagation()
-      changes.push(drag.current.start)
-      changes.flush()
-      drag.current = null
     }
     const direction = ARROWS[event.key]
     if (!direction || disabled || event.ctrlKey || event.metaKey || event.altKey) return

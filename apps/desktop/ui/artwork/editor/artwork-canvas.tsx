@@ -1,8 +1,19 @@
 import { ARTWORK_ZOOM } from '@orvenix/model/board-artwork'
-import { type CSSProperties, type UIEvent, useLayoutEffect, useRef } from 'react'
+import {
+  type CSSProperties,
+  type RefObject,
+  type UIEvent,
+  useEffect,
+  useEffectEvent,
+  useLayoutEffect,
+  useRef,
+} from 'react'
+import { flushSync } from 'react-dom'
 import { useStore } from 'zustand'
+import { bring, fractionsAt } from '../../drawings/viewer/camera.ts'
 import { CanvasToolButton } from '../../kit/bars/canvas-tool-button.tsx'
 import { Toolbar } from '../../kit/bars/toolbar.tsx'
+import { listenToPinch, type Pinch } from '../../kit/fingers.ts'
 import { WorkspaceMenu } from '../../kit/popups/workspace-menu.tsx'
 import { cornerRadius } from '@orvenix/model/artwork/outline'
 import { SURROUND_MM } from '@orvenix/model/artwork/preview-layers'
@@ -21,6 +32,7 @@ export function ArtworkCanvas({ workspace }: Props) {
   const { picture, sourceUrl, sourceName, zoom, placing, resolvedPlacement, layers } = state
   const aspect = picture ? picture.width / picture.height : 1
   const keptMiddle = useKeptMiddle(zoom, aspect)
+  usePinch(keptMiddle.ref, workspace)
   return (
     <figure className="zq-artwork-canvas">
       <div {...keptMiddle} className="zq-artwork-view" style={{ '--zoom': zoom, '--aspect': aspect } as CSSProperties}>
@@ -114,6 +126,23 @@ function useKeptMiddle(zoom: number, aspect: number) {
     }
   }
   return { ref, onScroll }
+}
+
+/** Two fingers zoom, and what is between them stays there. */
+function usePinch(viewRef: RefObject<HTMLElement | null>, { view: state, zoomTo }: ArtworkWorkspace) {
+  const onPinch = useEffectEvent(({ from, to, factor }: Pinch) => {
+    const view = viewRef.current
+    const surface = view?.querySelector<HTMLElement>('.zq-artwork-surface')
+    if (!view || !surface) return
+    const point = fractionsAt(from, surface.getBoundingClientRect())
+    flushSync(() => zoomTo(state.getState().zoom * factor))
+    bring(view, surface, point, to)
+  })
+  useEffect(() => {
+    const ended = new AbortController()
+    listenToPinch(viewRef.current!, (pinch) => onPinch(pinch), ended.signal)
+    return () => ended.abort()
+  }, [viewRef])
 }
 
 /** The picture has a dark surround, as files do. On the canvas the board lies on the canvas's own ground. */

@@ -38,6 +38,7 @@ export interface ArtworkWorkspace {
   /** Takes on the size of the saved board. */
   fitToPcb: (widthMm: number, heightMm: number) => void
   zoomOut: () => void
+  zoomTo: (zoom: number) => void
   zoomIn: () => void
   zoomToFit: () => void
 

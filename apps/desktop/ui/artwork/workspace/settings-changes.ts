@@ -18,6 +18,7 @@ type SettingsChanges = Pick<
   | 'fitToBoard'
   | 'fitToPcb'
   | 'zoomOut'
+  | 'zoomTo'
   | 'zoomIn'
   | 'zoomToFit'
 >
@@ -42,6 +43,7 @@ export function settingsChanges({ view, set }: Pick<ArtworkDesk, 'view' | 'set'>
       outline,
     })
   }
+  const zoomTo = (zoom: number) => set({ zoom: Math.min(ARTWORK_ZOOM.max, Math.max(ARTWORK_ZOOM.min, zoom)) })
 
   return {
     toggleLayer(layer) {
@@ -70,8 +72,9 @@ export function settingsChanges({ view, set }: Pick<ArtworkDesk, 'view' | 'set'>
       const board = { widthMm, heightMm }
       set({ ...board, outline: 'rectangle', ...fitted(board, rotation()) })
     },
-    zoomOut: () => set({ zoom: Math.max(ARTWORK_ZOOM.min, state().zoom - ZOOM_STEP) }),
-    zoomIn: () => set({ zoom: Math.min(ARTWORK_ZOOM.max, state().zoom + ZOOM_STEP) }),
-    zoomToFit: () => set({ zoom: 1 }),
+    zoomTo,
+    zoomOut: () => zoomTo(state().zoom - ZOOM_STEP),
+    zoomIn: () => zoomTo(state().zoom + ZOOM_STEP),
+    zoomToFit: () => zoomTo(1),
   }
 }

@@ -1,4 +1,5 @@
 import { type KeyboardEvent, type MouseEvent, type PointerEvent, useEffect, useRef } from 'react'
+import { listenToInterruption } from '../../kit/fingers.ts'
 import { clientPointToSvg, type DrawingBox, type Point } from '../viewer/svg-geometry.ts'
 import { nudgeNativePoint, snapNativePoint } from './native-point.ts'
 import type { PartEditing } from './part-editing.ts'
@@ -19,11 +20,7 @@ export function usePartDrag({ editing, box, canMove, moveTo }: Options) {
   const { edit, position, move } = editing
   const drag = useRef<{ pointerId: number; x: number; y: number; hasMoved: boolean } | null>(null)
   const hasDragged = useRef(false)
-  useEffect(() => {
-    const stop = () => void edit.takeBackDrag()
-    addEventListener('blur', stop)
-    return () => removeEventListener('blur', stop)
-  }, [edit])
+  useEffect(() => listenToInterruption(() => void edit.takeBackDrag()), [edit])
 
   const follow = ({ clientX, clientY, currentTarget, shiftKey }: PointerEvent<HTMLElement>): Point | null => {
     const start = edit.view.getState().dragStart

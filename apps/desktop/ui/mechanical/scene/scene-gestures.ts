@@ -73,6 +73,11 @@ export class SceneGestures {
   /** Comes before the listeners of the controls. */
   readonly #pointerDown = (event: PointerEvent) => {
     event.preventDefault()
+    // A second finger: both would pull at the handle.
+    if (this.#gizmo.dragging) {
+      event.stopImmediatePropagation()
+      return this.interrupt()
+    }
     this.#pointers.add(event.pointerId)
     this.#on.hover(null)
     this.#surface.focus({ preventScroll: true })

@@ -3,6 +3,7 @@ import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { seriousProblems } from '../../../../../tests/accessibility.ts'
 import type { TestCore } from '../../../../../tests/core-process.ts'
+import { spreadFingers } from '../../../../../tests/fingers.ts'
 import { test } from '../../../../../tests/page-running-core.ts'
 import pcb from '../../../../core/samples/projects/USB timer/board.kicad_pcb?raw'
 import schematic from '../../../../core/samples/projects/USB timer/board.kicad_sch?raw'
@@ -121,6 +122,21 @@ test('a drag moves a board, and Escape brings it back', async ({ core }) => {
   press('pointermove', 340, 320)
   press('pointerup', 340, 320)
   expect(places()).toMatchObject([{ sourceId: 'timer', units: 'canvas-px' }])
+})
+
+test('two fingers zoom, also on a board, which stays between them', async ({ core }) => {
+  const { show } = await project(core)
+  await show()
+  await expect.element(timer).toBeVisible()
+  const middle = () => {
+    const { x, y, width, height } = timer.element().getBoundingClientRect()
+    return { x: x + width / 2, y: y + height / 2, width }
+  }
+  const before = middle()
+  await spreadFingers(before, 100, 200)
+  await expect.poll(() => middle().width / before.width).toBeCloseTo(2, 1)
+  expect(middle().x).toBeCloseTo(before.x, -1)
+  expect(places()).toEqual([])
 })
 
 test('a board opens with its drawing and its questions, and says when it has been declared otherwise', async ({

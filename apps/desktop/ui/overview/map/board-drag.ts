@@ -12,6 +12,7 @@ import {
   restoreAssemblyMapLayout,
 } from '../../../data/inspections/assembly.ts'
 import type { Point } from '../../drawings/viewer/svg-geometry.ts'
+import { listenToInterruption } from '../../kit/fingers.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import type { MapCamera } from './map-camera.ts'
 import { mapCoordinate } from './map-geometry.ts'
@@ -81,11 +82,7 @@ export function useBoardArrangement({ projectId, boards, failed, unavailable, ca
   })
   useEffect(() => cancelOutdated(), [layoutKey, boards, failed])
   const cancelDrag = useEffectEvent(() => void end())
-  useEffect(() => {
-    const cancel = () => cancelDrag()
-    addEventListener('blur', cancel)
-    return () => removeEventListener('blur', cancel)
-  }, [])
+  useEffect(() => listenToInterruption(() => cancelDrag()), [])
 
   return {
     layout: moving ?? saved,

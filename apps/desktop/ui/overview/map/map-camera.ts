@@ -68,8 +68,12 @@ export class MapCamera {
 
   /** `place` is that of the pointer, in fractions of the viewport. */
   turnWheel(delta: number, place: Point): void {
+    this.zoomAt(Math.exp(-clamp(delta, -MOST_PER_EVENT, MOST_PER_EVENT) * WHEEL_SPEED), place)
+  }
+
+  /** In the middle of a movement, around a place in fractions of the viewport. */
+  zoomAt(factor: number, place: Point): void {
     const { x, y, width, height } = this.box
-    const factor = Math.exp(-clamp(delta, -MOST_PER_EVENT, MOST_PER_EVENT) * WHEEL_SPEED)
     this.zoom(factor, { x: x + place.x * width, y: y + place.y * height }, true)
   }
 

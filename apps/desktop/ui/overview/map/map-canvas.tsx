@@ -14,6 +14,7 @@ import {
 import { type AssemblyLink, type AssemblyNode, assemblyScene } from '../../../data/inspections/assembly.ts'
 import type { Point } from '../../drawings/viewer/svg-geometry.ts'
 import { IconButton, Button } from '../../kit/button.tsx'
+import { listenToInterruption, listenToPinch, type Pinch } from '../../kit/fingers.ts'
 import { focusIfLost } from '../../kit/focus/focus.ts'
 import { Icon } from '../../kit/icon.tsx'
 import { useRovingFocus } from '../../kit/focus/roving-focus.ts'
@@ -251,28 +252,38 @@ export function MapCanvas(props: Props) {
 const tabStop = (ids: readonly string[], wanted: string | undefined) =>
   wanted !== undefined && ids.includes(wanted) ? wanted : ids[0]
 
-/** Keeps the camera to the size of its viewport, and has the wheel zoom. */
+/** Keeps the camera to the size of its viewport, and has the wheel and two fingers zoom. */
 function useViewport(viewportRef: RefObject<HTMLElement | null>, camera: MapCamera, isDragging: () => boolean) {
   const measure = useEffectEvent(() => {
     const { clientWidth: width, clientHeight: height } = viewportRef.current!
     camera.measure({ width, height })
   })
+  /** A place of the window in fractions of the viewport. */
+  const fractionsOf = ({ x, y }: Point): Point => {
+    const { left, top, width, height } = viewportRef.current!.getBoundingClientRect()
+    return { x: (x - left) / width, y: (y - top) / height }
+  }
   const onWheel = useEffectEvent((event: WheelEvent) => {
     event.preventDefault()
-    if (isDragging()) return
-    const { left, top, width, height } = viewportRef.current!.getBoundingClientRect()
-    camera.turnWheel(event.deltaY, { x: (event.clientX - left) / width, y: (event.clientY - top) / height })
+    if (!isDragging()) camera.turnWheel(event.deltaY, fractionsOf({ x: event.clientX, y: event.clientY }))
+  })
+  const onPinch = useEffectEvent(({ from, to, factor }: Pinch) => {
+    const [before, after] = [fractionsOf(from), fractionsOf(to)]
+    camera.pan({ x: before.x - after.x, y: before.y - after.y })
+    camera.zoomAt(factor, after)
   })
   useLayoutEffect(() => {
     const viewport = viewportRef.current!
     measure()
     const sizes = new ResizeObserver(() => measure())
     sizes.observe(viewport)
-    const turn = (event: WheelEvent) => onWheel(event)
-    viewport.addEventListener('wheel', turn, { passive: false })
+    const ended = new AbortController()
+    const { signal } = ended
+    viewport.addEventListener('wheel', (event) => onWheel(event), { signal, passive: false })
+    listenToPinch(viewport, (pinch) => onPinch(pinch), signal)
     return () => {
       sizes.disconnect()
-      viewport.removeEventListener('wheel', turn)
+      ended.abort()
     }
   }, [viewportRef])
 }
@@ -280,13 +291,7 @@ function useViewport(viewportRef: RefObject<HTMLElement | null>, camera: MapCame
 /** Dragging the ground moves the camera. */
 function usePan(viewportRef: RefObject<HTMLElement | null>, camera: MapCamera) {
   const pan = useRef<{ pointerId: number; x: number; y: number; box: MapCamera['box'] } | null>(null)
-  useEffect(() => {
-    const end = () => {
-      pan.current = null
-    }
-    addEventListener('blur', end)
-    return () => removeEventListener('blur', end)
-  }, [])
+  useEffect(() => listenToInterruption(() => void (pan.current = null)), [])
   return {
     begin({ pointerId, clientX: x, clientY: y }: PointerEvent) {
       viewportRef.current?.focus({ preventScroll: true })

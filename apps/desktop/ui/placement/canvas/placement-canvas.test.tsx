@@ -4,6 +4,7 @@ import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { useStore } from 'zustand'
 import { createStore } from 'zustand/vanilla'
+import { spreadFingers } from '../../../../../tests/fingers.ts'
 import { importBoard } from '../geometry/board/import-board.ts'
 import { copySession, type PlacementSession } from '../geometry/board/session.ts'
 import type { CanvasInputs } from './inputs.ts'
@@ -42,6 +43,7 @@ interface Shown {
 const editor = createStore<Shown>(() => ({ session: importBoard(BOARD), selection: [] }))
 /** What else the canvas has told. */
 let told: unknown[][]
+let zoom: number
 
 /** How the parts stand: "R1 5 10". */
 const places = () => editor.getState().session.parts.map(({ ref, x, y }) => `${ref} ${x} ${y}`)
@@ -72,7 +74,7 @@ function Editor(inputs: Partial<CanvasInputs>) {
         onEscape={tell('escape')}
         onFile={tell('file')}
         onFootprint={tell('footprint')}
-        onZoom={() => {}}
+        onZoom={(percent) => void (zoom = percent)}
       />
     </div>
   )
@@ -139,6 +141,13 @@ test('a drag that Escape ends, or whose layout has changed meanwhile, moves noth
   flushSync(() => editor.setState({ session: others }))
   point('pointerup', 8, 10)
   expect(places()).toEqual(['R1 5 10', 'R2 15 15', 'J1 25 10'])
+})
+
+test('two fingers zoom, also where the first one touches a part, and move and select nothing', async () => {
+  await open()
+  const { clientX: x, clientY: y } = at(5, 10)
+  await spreadFingers({ x: x + 50, y }, 100, 200)
+  expect([zoom, places(), selected()]).toEqual([200, ['R1 5 10', 'R2 15 10', 'J1 25 10'], []])
 })
 
 test('keys move parts and choose all of them', async () => {

@@ -1,6 +1,7 @@
 import { messageOf } from '@orvenix/common/message-of'
 import type { Point } from '@orvenix/common/polygons'
 import { flushSync } from 'react-dom'
+import { listenToInterruption, listenToPinch, type Pinch } from '../../kit/fingers.ts'
 import { readDrop } from './drops.ts'
 import { framedBox } from './framed.ts'
 import {
@@ -41,6 +42,8 @@ export class PlacementStage {
   #fitted: View | null = null
   #size: Size = { width: 0, height: 0 }
   #gesture: Gesture | null = null
+  /** What was selected before it. */
+  #selectedBefore: readonly string[] = []
   #holdsSpace = false
   #drawing = 0
   #fitting = 0
@@ -60,6 +63,11 @@ export class PlacementStage {
     listen('pointerup', (event) => this.#release(event))
     listen('pointercancel', () => this.#cancel())
     listen('blur', () => this.#cancel())
+    signal.addEventListener(
+      'abort',
+      listenToInterruption(() => this.#interrupt()),
+    )
+    listenToPinch(canvas, (pinch) => this.#pinch(pinch), signal)
     listen('keydown', (event) => this.#pressKey(event))
     listen('keyup', (event) => {
       if (event.key === ' ') this.#holdsSpace = false
@@ -150,7 +158,7 @@ export class PlacementStage {
   }
 
   /** Where on the canvas something happens, in pixels. */
-  #place({ clientX, clientY }: MouseEvent): Point {
+  #place({ clientX, clientY }: Pick<MouseEvent, 'clientX' | 'clientY'>): Point {
     const { left, top } = this.#canvas.getBoundingClientRect()
     return [clientX - left, clientY - top]
   }
@@ -159,6 +167,13 @@ export class PlacementStage {
     event.preventDefault()
     if (this.#gesture) return
     this.#look(zoomedView(this.#view, wheelFactor(event), this.#place(event)))
+    this.#schedule()
+  }
+
+  #pinch({ from, to, factor }: Pinch): void {
+    const { x, y, scale } = this.#view
+    const moved = { x: x + to.x - from.x, y: y + to.y - from.y, scale }
+    this.#look(zoomedView(moved, factor, this.#place({ clientX: to.x, clientY: to.y })))
     this.#schedule()
   }
 
@@ -176,7 +191,7 @@ export class PlacementStage {
     const draws = !pans && inputs.mode === 'area'
     const resizes = !pans && !draws && this.#isOnHandle(place)
     const part = pans || draws || resizes ? undefined : partAt(inputs, at)
-    let ids = inputs.selection
+    let ids = (this.#selectedBefore = inputs.selection)
     if (part) ids = pressedSelection(inputs, part, shiftKey)
     else if (!pans && !shiftKey) ids = []
     if (part || (!pans && !shiftKey)) inputs.onSelection(ids)
@@ -208,6 +223,13 @@ export class PlacementStage {
     this.#canvas.releasePointerCapture(pointerId)
     this.#attempt(() => finishGesture(gesture, this.#inputs))
     this.#schedule()
+  }
+
+  /** The first of two fingers has meant nothing by itself, nor has it selected anything. */
+  #interrupt(): void {
+    if (!this.#gesture) return
+    this.#cancel()
+    this.#inputs.onSelection(this.#selectedBefore)
   }
 
   /** Drops what is being done with the pointer, with all that it has moved. */
