@@ -1,6 +1,7 @@
 import { messageOf } from '@orvenix/common/message-of'
-import { skipToken, useMutation, useQuery, useQueryClient } from '@tanstack/react-query'
-import { useMemo } from 'react'
+import type { ProjectBoardSources } from '@orvenix/model/assembly'
+import { hashKey, skipToken, useMutation, useQuery, useQueryClient } from '@tanstack/react-query'
+import { useEffect, useEffectEvent, useMemo } from 'react'
 import { existing } from '../connection/http-error.ts'
 import { useCoreClient } from '../connection/provider.tsx'
 import {
@@ -56,6 +57,27 @@ export function useBoardSources(projectId: Id) {
     queryKey: boardSourcesKey(projectId),
     queryFn: projectId ? () => client.inspectBoardSources(projectId) : skipToken,
   })
+}
+
+/** Hears of each change of the boards before any screen shows it. */
+export function useBoardSourcesChange(
+  projectId: Id,
+  listener: (now: ProjectBoardSources, before: ProjectBoardSources) => void,
+): void {
+  const cache = useQueryClient()
+  const onChange = useEffectEvent(listener)
+  useEffect(() => {
+    const key = boardSourcesKey(projectId)
+    const wanted = hashKey(key)
+    let known = cache.getQueryData<ProjectBoardSources>(key)
+    return cache.getQueryCache().subscribe(({ query }) => {
+      const now = query.state.data as ProjectBoardSources | undefined
+      if (query.queryHash !== wanted || now === known) return
+      const before = known
+      known = now
+      if (now && before) onChange(now, before)
+    })
+  }, [cache, projectId])
 }
 
 /** The text of a project's file; null when there is no such file. */

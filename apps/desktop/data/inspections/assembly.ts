@@ -74,6 +74,21 @@ export function assemblySelectionState(
   return availableSource(boards, sourceId) ? 'owned' : 'unavailable'
 }
 
+/** The same choice once the assembly is declared anew, if it still means the same board in the same folder. */
+export function renewedAssemblySelection(
+  before: ProjectBoardSources,
+  now: ProjectBoardSources,
+  selection: AssemblySelection,
+): AssemblySelection | null {
+  const { sourceId } = selection
+  const renewed = captureAssemblySelection(now, selection.instanceId)
+  const folder = availableSource(now, sourceId)?.source.directory
+  const isSame = folder !== undefined && folder === availableSource(before, sourceId)?.source.directory
+  return assemblySelectionState(before, selection) === 'owned' && renewed?.sourceId === sourceId && isSame
+    ? renewed
+    : null
+}
+
 /** A saved choice, if it still holds. For a "review" it also holds for a board whose files are missing. */
 export function restoreAssemblySelection(
   boards: ProjectBoardSources,

@@ -147,7 +147,8 @@ export function useLivePreview<Kind extends PreviewKind>(
     if (isPresent !== undefined) refreshPreviewPresence(cache, scope, kind, isPresent)
   }, [cache, scope, kind, isPresent])
 
-  const data = useLatest(viewKey, preview.data)
+  // Declared anew, it is the same board.
+  const data = useLatest(JSON.stringify([projectId, baseUrl, directory, sourceId, kind]), preview.data)
   const isEarlier = data !== undefined && data !== preview.data
   const error = inputs.error ?? preview.error
   return {

@@ -8,10 +8,14 @@ import { useRunsStore } from '../../data/connection/runs-store.ts'
 import { useThreads } from '../../data/accessors/threads.ts'
 import { useWaitingThreads } from '../../data/accessors/waiting.ts'
 import { Button } from '../kit/button.tsx'
+import { askBeforeClosing } from '../kit/closing.ts'
 import { Dialog } from '../kit/popups/dialog.tsx'
 import { newChatDraftKey, notesDraftKey } from '../state/draft-key.ts'
 import { SCREENS } from '../state/screens.ts'
 import { useUiStore } from '../state/ui-store.ts'
+
+// What keeps the project open would be lost with the window, too.
+askBeforeClosing(() => Object.keys(useUiStore.getState().projectExitBlocks).length > 0)
 
 /** Asks before the project closes, and tells what stays behind or is still unfinished. */
 export function CloseProjectDialog() {

@@ -12,6 +12,7 @@ import { useMenuCommands } from './commands/menu-commands.ts'
 import { KeptScreen } from './kept-screen.tsx'
 import './install-board-views.ts'
 import './install-screens.ts'
+import { useKeptBoardChoice } from '../state/navigation.ts'
 import { SCREENS } from '../state/screens.ts'
 import { useUiStore } from '../state/ui-store.ts'
 import { useShortcuts } from './commands/shortcuts.ts'
@@ -36,6 +37,7 @@ export function MainScreen({ coreStatus }: { coreStatus?: CoreSupervisorStatus |
   useShortcuts(actions, host.platform)
   useMenuCommands(host, actions)
   useWindowTitle()
+  useKeptBoardChoice()
   // Whoever opens the palette goes on typing at once.
   useEffect(() => {
     const preload = () => void CommandPalette.preload()

@@ -5,10 +5,11 @@ import {
   availableSource,
   captureAssemblySourceSelection,
   memberBoard,
+  renewedAssemblySelection,
   restoreAssemblySelection,
 } from '../../data/inspections/assembly.ts'
 import { certain } from '../../data/accessors/certain.ts'
-import { useBoardSources } from '../../data/accessors/projects.ts'
+import { useBoardSources, useBoardSourcesChange } from '../../data/accessors/projects.ts'
 import { useUiStore } from './ui-store.ts'
 
 /** For what began in a project and ends later: the user may have closed it meanwhile. */
@@ -18,6 +19,21 @@ export const isActiveProject = (projectId: string | null | undefined): boolean =
 /** Whether the open project has several boards. */
 export const useIsAssembly = (): boolean =>
   useBoardSources(useUiStore((state) => state.activeProjectId)).data?.mode === 'assembly'
+
+/**
+ * Whoever works on a board of several goes on with it when the assembly is declared anew, such as when an agent adds a board.
+ * To choose it again is asked of them only once it is another one.
+ */
+export function useKeptBoardChoice(): void {
+  const activeProjectId = useUiStore((state) => state.activeProjectId)
+  useBoardSourcesChange(activeProjectId, (now, before) => {
+    const { assemblyBoardByProject, setAssemblyBoard } = useUiStore.getState()
+    const chosen = assemblyBoardByProject[now.projectId]
+    if (!chosen || now.manifestSha256 === before.manifestSha256) return
+    const renewed = renewedAssemblySelection(before, now, chosen)
+    if (renewed) setAssemblyBoard(renewed)
+  })
+}
 
 /** Keeps the project open while the calling screen has an unfinished edit. The message says which; none means no edit. */
 export function useProjectExitGuard(projectId: string | null | undefined, message: string | null | undefined): void {
@@ -48,8 +64,8 @@ export interface OutputSource {
 }
 
 /**
- * The board that was chosen for the project last. From then on the screen stays with it: when the assembly changes, the
- * user has to choose again before anything is made from another board than the one they saw.
+ * The board that was chosen for the project last. From then on the screen stays with it: when another board takes its place in
+ * the assembly, the user has to choose again before anything is made from it.
  */
 export function useOutputSource(projectId: string | null): OutputSource {
   const sources = useBoardSources(projectId)
@@ -61,14 +77,14 @@ export function useOutputSource(projectId: string | null): OutputSource {
   const assembly = data?.mode === 'assembly'
   const restored = assembly ? restoreAssemblySelection(data, saved) : null
   const firstAvailable = assembly ? data.sources.find(({ status }) => status === 'available') : undefined
-  const sourceId = requested?.sourceId ?? restored?.sourceId ?? firstAvailable?.source.id
+  const chosen = requested && requested.sourceId !== restored?.sourceId ? requested : restored
+  const sourceId = chosen?.sourceId ?? firstAvailable?.source.id
   const row = assembly ? data.sources.find(({ source }) => source.id === sourceId) : undefined
-  const manifestSha256 = requested?.manifestSha256 ?? restored?.manifestSha256 ?? data?.manifestSha256
+  const manifestSha256 = chosen?.manifestSha256 ?? data?.manifestSha256
   const selection =
     assembly && data.manifestSha256 && sourceId && manifestSha256 ? { sourceId, manifestSha256 } : undefined
-  if (selection && !requested) setRequest({ projectId, board: selection })
+  if (selection && selection.manifestSha256 !== requested?.manifestSha256) setRequest({ projectId, board: selection })
 
-  const isSettled = certain(sources) !== undefined
   const usable =
     data?.mode === 'single' ||
     (selection !== undefined &&
@@ -83,9 +99,9 @@ export function useOutputSource(projectId: string | null): OutputSource {
     row,
     board: data && selection ? memberBoard(data, selection) : rootBoard(projectId ?? ''),
     usable,
-    ready: isSettled && usable,
+    ready: certain(sources) !== undefined && usable,
     choose: (id) => {
-      if (!data?.manifestSha256 || !isSettled || !isActiveProject(projectId)) return
+      if (!data?.manifestSha256 || !isActiveProject(projectId)) return
       setRequest({ projectId, board: { sourceId: id, manifestSha256: data.manifestSha256 } })
       const selection = captureAssemblySourceSelection(data, id, saved)
       if (selection) useUiStore.getState().setAssemblyBoard(selection)

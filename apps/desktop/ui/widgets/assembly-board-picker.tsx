@@ -14,6 +14,7 @@ interface Props {
   /** The boards of an assembly. */
   data: ProjectBoardSources
   selection: AssemblySelection | null | undefined
+  /** The board is being changed. */
   disabled?: boolean
   onChoose: (selection: AssemblySelection) => void
   onBack: () => void

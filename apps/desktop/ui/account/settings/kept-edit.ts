@@ -3,6 +3,7 @@ import { computerOf } from '@orvenix/common/loopback'
 import type { Settings } from '@orvenix/model/settings'
 import { useEffect } from 'react'
 import { useCore } from '../../../data/connection/provider.tsx'
+import { askBeforeClosing } from '../../kit/closing.ts'
 import { type UiState, useUiStore } from '../../state/ui-store.ts'
 
 /** What has been changed in the open dialog and isn't saved. */
@@ -13,10 +14,7 @@ interface SettingsEdit {
 }
 
 let kept: (SettingsEdit & { computer: string }) | null = null
-// With the page it would be lost, so the browser asks first.
-addEventListener('beforeunload', (event) => {
-  if (kept) event.preventDefault()
-})
+askBeforeClosing(() => kept !== null)
 
 /** Whose settings these are. */
 const useComputer = (): string => computerOf(useCore().baseUrl)

@@ -2,6 +2,7 @@ import { computerOf } from '@orvenix/common/loopback'
 import type { BoardComment } from '@orvenix/model/comments'
 import { createStore, type StoreApi } from 'zustand/vanilla'
 import type { CommentCore } from '../../../data/accessors/comments.ts'
+import { askBeforeClosing } from '../../kit/closing.ts'
 import type { Point } from '../viewer/svg-geometry.ts'
 import { BEGUN, CLOSED, commentPinAnchor, hasTexts, type PinState, type PinTexts } from './pin-state.ts'
 
@@ -27,6 +28,7 @@ const keyOf = (baseUrl: string, { projectId, kind, nativeCoordinates }: PinnedDr
   JSON.stringify([computerOf(baseUrl), projectId, kind, nativeCoordinates])
 
 const isUnfinished = ({ saving, texts }: PinEditState): boolean => saving !== null || hasTexts(texts)
+askBeforeClosing(() => [...views.values()].some((view) => isUnfinished(view.getState())))
 
 /** Whether a pin is being written on the project's PCB drawing. */
 export const hasUnfinishedPin = (baseUrl: string, projectId: string): boolean =>

@@ -9,6 +9,7 @@ import pcb from '../../../../core/samples/projects/USB timer/board.kicad_pcb?raw
 import schematic from '../../../../core/samples/projects/USB timer/board.kicad_sch?raw'
 import { CoreClient } from '../../../data/connection/client.ts'
 import { CoreProvider } from '../../../data/connection/provider.tsx'
+import { useKeptBoardChoice } from '../../state/navigation.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { ProjectOverview } from '../summary/project-overview.tsx'
 
@@ -56,9 +57,10 @@ async function project(core: TestCore) {
   return { client, projectId, show }
 }
 
-const Shown = ({ projectId }: { projectId: string }) => (
-  <ProjectOverview projectId={projectId} boardPicker={useUiStore((ui) => ui.workspaceArea === 'boards')} />
-)
+function Shown({ projectId }: { projectId: string }) {
+  useKeptBoardChoice()
+  return <ProjectOverview projectId={projectId} boardPicker={useUiStore((ui) => ui.workspaceArea === 'boards')} />
+}
 
 const button = (name: string | RegExp) => page.getByRole('button', { name })
 const timer = button(/^Left timer\. Source/)
@@ -139,7 +141,7 @@ test('two fingers zoom, also on a board, which stays between them', async ({ cor
   expect(places()).toEqual([])
 })
 
-test('a board opens with its drawing and its questions, and says when it has been declared otherwise', async ({
+test('a board stays open with its drawing and a question that is being written, as long as it is declared', async ({
   core,
 }) => {
   const { client, projectId, show } = await project(core)
@@ -152,9 +154,20 @@ test('a board opens with its drawing and its questions, and says when it has bee
   await expect.element(page.getByText('Preview matches saved PCB')).toBeVisible()
   await expect.element(page.getByText(/^\d+ parts · /)).toBeVisible()
 
+  const question = page.getByRole('textbox', { name: 'Board source comment' })
   await drawing.click({ position: { x: 6, y: 6 } })
   await button('Pin comment').click()
-  await page.getByRole('textbox', { name: 'Board source comment' }).fill('Why so close to the edge?')
+  await question.fill('Why so close to the edge?')
+  await userEvent.keyboard('{Escape}')
+  await button('Pin comment').click()
+  await expect.element(question).toHaveValue('Why so close to the edge?')
+
+  const declare = (declared: object) =>
+    client.writeFile(projectId, 'tallvine.assembly.json', JSON.stringify({ ...declaration, ...declared }))
+  const right = { id: 'right', sourceId: 'timer', name: 'Right timer' }
+  await declare({ instances: [...declaration.instances, right] })
+  await expect.element(page.getByText(/Shared by 2 boards/)).toBeVisible()
+  await expect.element(question).toHaveFocus()
   await button('Save pin').click()
   await expect.element(page.getByRole('dialog')).toHaveTextContent('Why so close to the edge?')
   await button('Show on board').click()
@@ -171,10 +184,13 @@ test('a board opens with its drawing and its questions, and says when it has bee
   const { comments } = await client.listComments(projectId, { sourceId: 'timer', manifestSha256: manifestSha256! })
   expect(comments).toMatchObject([{ anchor: { coordinateSystem: 'kicad-pcb-mm' } }])
 
-  await client.writeFile(projectId, 'tallvine.assembly.json', `${JSON.stringify(declaration)}\n`)
+  await declare({ instances: [right, declaration.instances[1]], connections: [] })
   await expect
     .element(page.getByRole('status').filter({ hasText: /^Project definition changed\. Return/ }))
     .toBeVisible()
+  await page.getByLabelText('Switch board').click()
+  await button('← All boards').click()
+  await expect.element(button(/^Right timer\. Source/)).toBeVisible()
 })
 
 test('on a map of many boards, only those looked at from near are drawn line by line', async ({ core }) => {

@@ -1,6 +1,12 @@
 import type { ProjectBoardSources } from '@orvenix/model/assembly'
 import { useMemo, useState } from 'react'
-import { type AssemblyScene, assemblyScene, restoreAssemblySelection } from '../../../data/inspections/assembly.ts'
+import { useBoardSourcesChange } from '../../../data/accessors/projects.ts'
+import {
+  type AssemblyScene,
+  assemblyScene,
+  renewedAssemblySelection,
+  restoreAssemblySelection,
+} from '../../../data/inspections/assembly.ts'
 import { LoadError } from '../../kit/feedback/load-error.tsx'
 import { useUiStore } from '../../state/ui-store.ts'
 import { AssemblyBoardDetail, type OpenedBoard } from '../member/assembly-board-detail.tsx'
@@ -32,17 +38,20 @@ function Boards(props: AssemblyProps & { scene: AssemblyScene }) {
   const { projectId, data, checking, failed, boardPicker = false } = props
   const [camera] = useState(() => new MapCamera(props.scene.bounds))
   const [selection, setSelection] = useState<MapSelection | null>(null)
+  useBoardSourcesChange(projectId, (now, before) =>
+    setSelection((selected) => {
+      const board = selected?.kind === 'board' && renewedAssemblySelection(before, now, selected.board)
+      return board ? { kind: 'board', board } : selected
+    }),
+  )
   const saved = useUiStore((ui) => ui.assemblyBoardByProject[projectId])
-  const [opened, setOpened] = useState(() => ({
-    saved,
-    boardPicker,
-    board: boardPicker ? openedBoard(data, saved) : null,
-  }))
-  if (opened.saved !== saved || opened.boardPicker !== boardPicker) {
-    // Not with every change of the boards: one that is declared otherwise stays on the screen, and says so.
-    setOpened({ saved, boardPicker, board: boardPicker ? openedBoard(data, saved) : null })
-  }
-  const { board } = opened
+  const chosen = useMemo(() => (boardPicker ? openedBoard(data, saved) : null), [boardPicker, data, saved])
+  const [opened, setOpened] = useState(chosen)
+  // One that is declared otherwise stays on the screen, and says so.
+  const isStillChosen =
+    boardPicker && opened?.selection.projectId === projectId && opened.selection.instanceId === saved?.instanceId
+  const board = chosen ?? (isStillChosen ? opened : null)
+  if (board !== opened) setOpened(board)
   if (!board) return <AssemblyMap {...props} camera={camera} selection={selection} onSelect={setSelection} />
   const goBack = () => {
     useUiStore.getState().setAssemblyBoard(null)

@@ -59,7 +59,8 @@ export function AssemblyBoardDetail({ projectId, detail, current, checking, fail
   const board = { sourceId, manifestSha256 }
   const boardRef = { projectId, directory, selection: board }
   const edit = partEditView(useCore().baseUrl, { projectId, board })
-  const boardKey = `${projectId}/${sourceId}/${manifestSha256}`
+  /** Without the revision: declared anew, the same board stays on the screen with what is being done there. */
+  const boardKey = `${projectId}/${sourceId}/${directory}`
   const owned = assemblySelectionState(current, selection) === 'owned'
   const enabled = owned && !checking && !failed
   const canEdit = enabled && current.editing === 'explicit-source-tools'

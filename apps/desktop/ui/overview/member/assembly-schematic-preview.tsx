@@ -45,13 +45,13 @@ export function AssemblySchematicPreview(props: Props) {
 
 function AssemblySchematicContent({ projectId, data, selection, enabled }: Props) {
   const { baseUrl } = useCore()
-  const { sourceId, manifestSha256 } = selection
+  const { sourceId } = selection
   const boardRef = memberBoard(data, selection)
   const { directory, selection: board } = boardRef
   const row = data.sources.find(({ source }) => source.id === sourceId)
   const isOwned = assemblySelectionState(data, selection) === 'owned'
 
-  const key = JSON.stringify([baseUrl, projectId, sourceId, manifestSha256])
+  const key = JSON.stringify([baseUrl, projectId, sourceId])
   const chosen = useChosenSheet(key)
   const select = (path: string | null) => useUiStore.getState().setSchematicPage(key, path)
   const saved = useAssemblySchematicPreview(projectId, board, { selectedPath: chosen, enabled: enabled && isOwned })
@@ -151,14 +151,8 @@ function AssemblySchematicContent({ projectId, data, selection, enabled }: Props
           selectionView="schematic"
           sheetPath={sheet?.path}
           onSelectionSheet={select}
-          viewKey={`${projectId}/${sourceId}/${manifestSha256}/${sheet?.path}`}
-          viewportKey={JSON.stringify([
-            baseUrl,
-            projectId,
-            sourceId,
-            manifestSha256,
-            nativeSheet?.identity ?? sheet?.path,
-          ])}
+          viewKey={`${projectId}/${sourceId}/${sheet?.path}`}
+          viewportKey={JSON.stringify([baseUrl, projectId, sourceId, nativeSheet?.identity ?? sheet?.path])}
           initialFit={isCircuit ? 'sheet' : 'width'}
           drawingHeader={
             <>

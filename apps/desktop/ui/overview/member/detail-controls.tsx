@@ -54,7 +54,7 @@ export function DetailControls(props: Props) {
             projectId={projectId}
             data={current}
             selection={selection}
-            disabled={!enabled || busy}
+            disabled={busy}
             onChoose={setAssemblyBoard}
             onBack={props.onBack}
           />

@@ -34,6 +34,8 @@ export function SourceCommentsDialog({ comments }: { comments: SourceComments })
 
 function Content(comments: SourceComments) {
   const { enabled, list, draftPoint, close } = comments
+  // Whatever is being found out meanwhile: nobody is interrupted while writing.
+  if (draftPoint) return <NewPin point={draftPoint} {...comments} />
   if (!enabled) {
     const review = () => {
       close()
@@ -49,7 +51,7 @@ function Content(comments: SourceComments) {
     return <ReadError title="Could not load this board’s comments" query={list} />
   }
   if (list.isPending) return <i role="status" aria-label="Loading" className="zq-spin zq-late size-5 self-center" />
-  return draftPoint ? <NewPin point={draftPoint} {...comments} /> : <Comments {...comments} />
+  return <Comments {...comments} />
 }
 
 function NewPin({ point, question, write, canPin, canSave, isSaving, saveError, save, cancel }: Written) {

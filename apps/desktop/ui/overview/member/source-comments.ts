@@ -8,6 +8,7 @@ import type { Point } from '../../drawings/viewer/svg-geometry.ts'
 import { askAboutSurface, useAssistantSurface } from '../../state/assistant.ts'
 import { isActiveProject, useProjectExitGuard } from '../../state/navigation.ts'
 import { useUiStore } from '../../state/ui-store.ts'
+import { useQuestionDraft } from './question-drafts.ts'
 
 interface Options {
   projectId: string
@@ -36,8 +37,8 @@ export function useSourceCommentTools({ projectId, board, directory, enabled, ca
   const list = useBoardComments(projectId, board, visible && enabled)
   const { pin, patch } = useBoardCommentMutations(projectId, board)
   const [isOpen, setOpen] = useState(false)
-  const [draftPoint, setDraftPoint] = useState<Point | null>(null)
-  const [question, setQuestion] = useState('')
+  const draft = useQuestionDraft(projectId, board.sourceId)
+  const { point: draftPoint, question } = draft
   const [selectedId, setSelectedId] = useState<string | null>(null)
 
   const comments = list.data?.comments ?? NO_COMMENTS
@@ -49,7 +50,7 @@ export function useSourceCommentTools({ projectId, board, directory, enabled, ca
   const select = (id: string) => {
     if (isSaving) return // its question would go with the draft, should saving fail
     setSelectedId(id)
-    setDraftPoint(null)
+    draft.change({ point: null })
     setOpen(true)
   }
   useRevealedComment(projectId, board, visible && list.isSuccess, (id) => {
@@ -83,7 +84,7 @@ export function useSourceCommentTools({ projectId, board, directory, enabled, ca
     select,
     draftPoint,
     question,
-    write: setQuestion,
+    write: (text: string) => draft.change({ question: text }),
     isOpen: visible && isOpen,
     ready,
     isSaving,
@@ -93,19 +94,18 @@ export function useSourceCommentTools({ projectId, board, directory, enabled, ca
     statusError: patch.error,
     openList: () => {
       if (isSaving) return
-      setDraftPoint(null)
+      draft.change({ point: null })
       setOpen(true)
     },
     close: () => setOpen(false),
     pinAt: (point: Point) => {
       if (!ready || !canPin || isSaving || !isActiveProject(projectId)) return
-      setDraftPoint(point)
+      draft.change({ point })
       setSelectedId(null)
-      setQuestion('')
       pin.reset()
       setOpen(true)
     },
-    cancel: () => setDraftPoint(null),
+    cancel: draft.end,
     save: () => {
       if (!canSave || !draftPoint || !isActiveProject(projectId)) return
       const anchor = { view: 'pcb', coordinateSystem: 'kicad-pcb-mm', xMm: draftPoint.x, yMm: draftPoint.y } as const
@@ -113,8 +113,7 @@ export function useSourceCommentTools({ projectId, board, directory, enabled, ca
       saved.then(
         ({ comment }) => {
           setSelectedId(comment.id)
-          setDraftPoint(null)
-          setQuestion('')
+          draft.end()
           onPinned()
         },
         () => {}, // the dialog shows why

@@ -51,7 +51,7 @@ export function MemberCinema({ projectId, canvas, onOpenChecks }: Props) {
     <div className="flex h-full flex-col">
       {canvas ? (
         <RoutingToolbar projectId={projectId} disabled={disabled} onOpenChecks={onOpenChecks}>
-          <BoardPicker projectId={projectId} source={source} disabled={disabled} />
+          <BoardPicker projectId={projectId} source={source} disabled={isBusy} />
         </RoutingToolbar>
       ) : (
         <div className="flex flex-none items-center gap-2 border-b border-line px-3 py-1.5">

@@ -102,7 +102,7 @@ function Controls({ navigation, ...panel }: Panel & { navigation?: ReactNode }) 
 
 function MemberBoardPicker({ projectId, sources }: Panel) {
   const saved = useUiStore((state) => (projectId ? state.assemblyBoardByProject[projectId] : undefined))
-  const { data, isFetching } = sources
+  const { data } = sources
   if (!projectId || data?.mode !== 'assembly') return null
   const { setAssemblyBoard, setWorkspaceArea } = useUiStore.getState()
   return (
@@ -110,7 +110,6 @@ function MemberBoardPicker({ projectId, sources }: Panel) {
       projectId={projectId}
       data={data}
       selection={restoreAssemblySelection(data, saved)}
-      disabled={isFetching}
       onChoose={setAssemblyBoard}
       onBack={() => setWorkspaceArea('overview')}
     />
