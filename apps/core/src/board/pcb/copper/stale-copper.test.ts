@@ -22,3 +22,11 @@ test.each([
     P1: { shortedNets },
   })
 })
+
+test('only tracks with an id of their own are remembered as left behind', () => {
+  const track = (id: string, y: number) =>
+    `(segment (start 90 ${y}) (end 95 ${y}) (width 0.2) (layer "F.Cu") (net 2)${id && ` (tstamp ${id})`})`
+  const routed = board.replace('(zone', `${track('', 19.9)} ${track('5408D3D2', 20.1)} (zone`)
+  const { data } = placeParts(Buffer.from(routed), [{ reference: 'P1', position: { x: 90, y: 30 }, rotation: 0 }])
+  expect(staleCopper(readBoard(routed), readBoard(data.toString()), ['P1']).left).toEqual(['5408D3D2'])
+})

@@ -27,7 +27,8 @@ export function staleCopper(
   })
   return {
     staleCopper: Object.fromEntries(found.map(({ reference, stale }) => [reference, stale])),
-    left: found.flatMap(({ left }) => left.map(writtenId)),
+    // Boards from before KiCad 6 have tracks without an id: nobody could tell them from one another later.
+    left: found.flatMap(({ left }) => left.map(writtenId)).filter((id) => id !== ''),
   }
 }
 
