@@ -1,4 +1,4 @@
-import { useEffect } from 'react'
+import { type ReactNode, useEffect } from 'react'
 import { useCore } from '../../data/connection/provider.tsx'
 import { Button } from '../kit/button.tsx'
 import { Icon } from '../kit/icon.tsx'
@@ -14,17 +14,29 @@ export function WorkspaceBackButton() {
   const last = useUiStore((state) => state.navigationHistory.at(-1))
   useEffect(() => useUiStore.getState().setNavigationEndpoint(baseUrl), [baseUrl])
 
-  if (!last || last.projectId !== projectId) return null
+  const face = (
+    <>
+      <Icon name="chevronLeft" width={16} height={16} aria-hidden />
+      <span className="max-[900.01px]:hidden">Back</span>
+    </>
+  )
+  // What stands beside it stays where it is when the first step has been made.
+  if (!last || last.projectId !== projectId) return <Placeholder>{face}</Placeholder>
   const title = `Back to ${placeName(last)}`
   return (
     <Tooltip text={title}>
       <Button variant="ghost" size="sm" aria-label={title} onClick={() => useUiStore.getState().navigateBack()}>
-        <Icon name="chevronLeft" width={16} height={16} aria-hidden />
-        <span className="max-[900.01px]:hidden">Back</span>
+        {face}
       </Button>
     </Tooltip>
   )
 }
+
+const Placeholder = ({ children }: { children: ReactNode }) => (
+  <span aria-hidden className="zq-button invisible" data-variant="ghost" data-size="sm">
+    {children}
+  </span>
+)
 
 function placeName(location: WorkspaceLocation): string | undefined {
   if (location.orderFlowOpen) return 'Order preparation'

@@ -50,4 +50,4 @@ export const BOARD_SCREENS = {} as Installed<BoardScreens>
 
 /** The overview stands in for the boards of an assembly, and leads from one to another. */
 export const areaOnShow = (area: WorkspaceArea, tab: BoardTab, assembly: boolean): WorkspaceArea =>
-  assembly && area === 'boards' && !VIEW_FACTS[tab].toolbar ? 'overview' : area
+  assembly && area === 'boards' && !VIEW_FACTS[tab].isTask ? 'overview' : area

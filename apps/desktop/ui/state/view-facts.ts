@@ -27,10 +27,9 @@ interface ViewFacts {
   label: string
   /** The areas that offer it. In the first it opens when nothing names another. */
   areas: Partial<Record<WorkspaceArea, { at: number; label: string; words?: string }>>
-  /**
-   * The mark of the place among the canvas's controls in which the view puts its own tools. A view of the boards that has
-   * one is a task of its own: the general tools make room, and in an assembly it lets the user choose the board.
-   */
+  /** Something is done with a board there, not only looked at. In an assembly it lets the user choose the board. */
+  isTask?: boolean
+  /** The mark of the place among the canvas's controls in which the view puts its own tools. */
   toolbar?: `data-${string}-slot`
 }
 
@@ -51,7 +50,7 @@ const VIEWS = {
   cinema: {
     label: 'Vudaz Azidoz',
     areas: { boards: { at: 5, label: 'Routing', words: 'route board router cinema playback' } },
-    toolbar: 'data-routing-toolbar-slot',
+    isTask: true,
   },
   '3d': {
     label: '3D',
@@ -131,7 +130,7 @@ const VIEWS = {
         words: 'edit placement arrange parts footprint replace resize dimensions reserved areas draft unrouted',
       },
     },
-    toolbar: 'data-placement-toolbar-slot',
+    isTask: true,
   },
   layers: { label: 'Layers', areas: { boards: { at: 4, label: 'Layers' } } },
 } satisfies Record<string, ViewFacts>

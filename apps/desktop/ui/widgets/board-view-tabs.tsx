@@ -3,7 +3,7 @@ import { Tabs, type TabItem } from '../kit/bars/tabs.tsx'
 const VIEW_TABS = [
   { id: 'pcb', label: '2D', icon: 'pcb' },
   { id: '3d', label: '3D', icon: 'cube' },
-  { id: 'layers', label: 'Layers', icon: 'pcb' },
+  { id: 'layers', label: 'Layers', icon: 'fileLayers' },
   { id: 'schematic', label: 'Schematic', icon: 'schematic' },
 ] as const satisfies TabItem[]
 

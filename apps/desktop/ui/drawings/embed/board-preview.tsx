@@ -133,18 +133,14 @@ function Layers({ layers, viewKey }: BoardLayers & { viewKey: string }) {
   )
   const svg = useMemo(() => combineBoardLayers(layers, hidden), [layers, hidden])
   return (
-    <div className="flex h-full gap-3 max-[480.01px]:flex-col-reverse">
-      <div className="flex-none pb-20 pl-(--zq-canvas-gutter) max-[480.01px]:h-2/5 max-[480.01px]:pb-3">
-        <LayerList layers={layers} hidden={hidden} onChange={setHidden} />
-      </div>
-      <div className="relative min-h-0 min-w-0 flex-1">
-        <SvgViewer svg={svg} viewKey={viewKey} fitLabel="Fit board" />
-        {layers.every(({ name }) => hidden.has(name)) && (
-          <p role="status" className="pointer-events-none absolute inset-0 grid place-items-center">
-            All layers hidden. Select a layer to show it.
-          </p>
-        )}
-      </div>
+    <div className="zq-board-layers">
+      <LayerList layers={layers} hidden={hidden} onChange={setHidden} />
+      <SvgViewer svg={svg} viewKey={viewKey} fitLabel="Fit board" />
+      {layers.every(({ name }) => hidden.has(name)) && (
+        <p role="status" className="zq-svg-status">
+          All layers hidden. Select a layer to show it.
+        </p>
+      )}
     </div>
   )
 }

@@ -12,7 +12,7 @@ import { SelectableSvgViewer } from './selectable-svg-viewer.tsx'
 const list = page.getByRole('combobox', { name: 'Selected component across views' })
 const highlight = (ref: string) => page.getByRole('img', { name: `${ref} highlighted` })
 const canvas = page.getByRole('group', { name: /^Drawing canvas/ })
-const status = page.getByRole('toolbar').getByRole('status')
+const status = page.getByRole('toolbar', { name: 'Selected part' }).getByRole('status')
 
 afterEach(() => useUiStore.setState({ activeProjectId: null }))
 

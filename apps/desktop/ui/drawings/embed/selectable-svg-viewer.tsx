@@ -1,6 +1,7 @@
 import { type KeyboardEvent, type ReactNode, use, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { sha256Text } from '../../../data/inspections/digests.ts'
+import { ViewLine } from '../../kit/bars/view-line.tsx'
 import { takesText } from '../../kit/focus/keys.ts'
 import { type SelectionSource, useBoardPartSelection } from '../selection/board-part-selection.ts'
 import { useCheckedValue } from '../selection/checked-value.ts'
@@ -37,7 +38,9 @@ interface Props extends Omit<SvgViewerProps, 'focusRegion' | 'focusMotionEnabled
   /** Lets parts be moved; for boards only. */
   editing?: PartEditing | undefined
   /** Stands beside the bar for the selected part, above the drawing. */
-  drawingHeader?: ReactNode
+  header?: ReactNode
+  /** How the drawing stands, at the end of the same line. */
+  status?: ReactNode
 }
 
 /** The part that was brought into sight last, on the drawing and board on which that was asked for. */
@@ -57,7 +60,8 @@ export function SelectableSvgViewer({
   onPartSelected,
   onPartActions,
   editing,
-  drawingHeader,
+  header,
+  status,
   ...viewer
 }: Props) {
   const { svg, commentMode = false, onDrawingClick, onDrawingEscape, overlay } = viewer
@@ -126,6 +130,31 @@ export function SelectableSvgViewer({
   const edited = editing?.selection
   const isSameBoard = edited && index?.pcb?.sourceSha256 === edited.sourceSha256
   const drawnPart = isSameBoard ? parts?.find((part) => part.ref === edited.part.ref) : undefined
+  const selectionBar = (
+    <PartSelectionBar
+      reference={ref}
+      references={references}
+      onSelect={choose}
+      onClear={clear}
+      onFocus={target && (() => bringIntoSight(performance.now()))}
+      onActions={target && showActions && (() => showActions(target.ref, centreOf(target.box)))}
+      notice={
+        commentMode
+          ? 'Clicks place comments now'
+          : selectionNotice({
+              isLoading: selection.index.isFetching,
+              hasFailed: selection.index.isError,
+              index,
+              parts,
+              ref,
+              sheetPath,
+            })
+      }
+      status={moveStatus}
+      onRetry={selection.index.isError ? retry : undefined}
+      retrying={selection.index.isFetching}
+    />
+  )
   return (
     <div
       ref={boxRef}
@@ -133,32 +162,17 @@ export function SelectableSvgViewer({
       data-selected-component={ref ?? ''}
       onKeyDown={onKeyDown}
     >
-      <div className="flex flex-none flex-wrap items-center gap-2 px-(--zq-canvas-gutter) pb-2 empty:hidden">
-        <PartSelectionBar
-          reference={ref}
-          references={references}
-          onSelect={choose}
-          onClear={clear}
-          onFocus={target && (() => bringIntoSight(performance.now()))}
-          onActions={target && showActions && (() => showActions(target.ref, centreOf(target.box)))}
-          notice={
-            commentMode
-              ? 'Clicks place comments now'
-              : selectionNotice({
-                  isLoading: selection.index.isFetching,
-                  hasFailed: selection.index.isError,
-                  index,
-                  parts,
-                  ref,
-                  sheetPath,
-                })
-          }
-          status={moveStatus}
-          onRetry={selection.index.isError ? retry : undefined}
-          retrying={selection.index.isFetching}
-        />
-        {pane ? pane.target && !moveStatus && createPortal(drawingHeader, pane.target) : drawingHeader}
-      </div>
+      {pane ? (
+        <>
+          {selectionBar}
+          {pane.target && !moveStatus && createPortal([header, status], pane.target)}
+        </>
+      ) : (
+        <ViewLine status={status}>
+          {selectionBar}
+          {header}
+        </ViewLine>
+      )}
       <div className="min-h-0 flex-1">
         <SvgViewer
           {...viewer}

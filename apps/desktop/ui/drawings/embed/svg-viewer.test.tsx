@@ -23,7 +23,7 @@ async function open(props: Partial<SvgViewerProps> = {}) {
 
 const frame = () => document.querySelector<HTMLElement>('.zq-svg-viewport')!
 const host = () => document.querySelector<HTMLElement>('.zq-svg-host')!
-const zoom = () => parseInt(document.querySelector('.zq-svg-zoom')!.textContent)
+const zoom = () => parseInt(document.querySelector('.zq-canvas-foot output')!.textContent)
 const button = (name: string) => page.getByRole('button', { name })
 
 /** What lies in the middle of the frame, in the board's units. */

@@ -9,7 +9,9 @@ import {
   useRef,
   useState,
 } from 'react'
+import type { Tool } from '../../kit/bars/toolbar.tsx'
 import { cn } from '../../kit/cn.ts'
+import { ZoomTools } from '../../kit/bars/zoom-tools.tsx'
 import { useKeptFocus } from '../../kit/focus/use-kept-focus.ts'
 import { ComparisonControls } from '../selection/comparison-controls.ts'
 import { DrawingFrame } from '../viewer/drawing-frame.ts'
@@ -28,7 +30,6 @@ import {
 import { useCamera } from '../viewer/use-camera.ts'
 import { type FocusRegion, takesCamera, useFocusRegion } from '../viewer/use-focus-region.ts'
 import { CONTROLS_ON_DRAWING, useSvgNavigation } from '../viewer/use-svg-navigation.ts'
-import { ZoomTools } from '../viewer/zoom-tools.tsx'
 import '../viewer/marks.css'
 import '../viewer/viewer.css'
 
@@ -169,6 +170,30 @@ export function SvgViewer({
   useKeptFocus(overlayRef, !isOverlaid)
   const overlaid = useMemo(() => (typeof overlay === 'function' ? overlay(box) : overlay), [overlay, box])
   const size = fit && { width: fit.width * zoom, height: fit.height * zoom }
+  const fitName = isCircuit ? 'Fit circuit' : fitLabel
+  const showAll = () => {
+    focus.dismiss()
+    camera.showFromStart(1)
+  }
+  const ways: Tool[] = [
+    {
+      label: 'Fit width',
+      icon: 'fitWidth',
+      hint: 'Fill the available width; scroll to see the rest',
+      onClick: () => {
+        focus.dismiss()
+        camera.fillWidth()
+      },
+    },
+  ]
+  if (focus.canGoBack) {
+    ways.push({
+      label: 'Return to previous view',
+      icon: 'undo',
+      hint: 'Restore zoom and position from before focusing a component',
+      onClick: focus.goBack,
+    })
+  }
   const name = isSchematic ? 'Schematic drawing' : 'Board preview'
   return (
     <div
@@ -179,22 +204,17 @@ export function SvgViewer({
       onKeyDownCapture={(event) => takesCamera(event.key) && focus.takeCamera()}
       onKeyDown={onEscape}
     >
-      <div className="zq-svg-tools zq-float">
+      <div className="zq-canvas-foot">
         <ZoomTools
-          zoom={zoom}
-          fitLabel={isCircuit ? 'Fit circuit' : fitLabel}
+          label="Drawing tools"
+          zoom={Math.round(zoom * 100)}
+          zoomHint={`Zoom relative to the fitted drawing. ${fitName} resets to 100%.`}
           onZoom={(direction) => camera.zoomAt(direction > 0 ? zoom * ZOOM_STEP : zoom / ZOOM_STEP)}
-          onFit={() => {
-            focus.dismiss()
-            camera.showFromStart(1)
-          }}
-          onFitWidth={() => {
-            focus.dismiss()
-            camera.fillWidth()
-          }}
-          onGoBack={focus.canGoBack ? focus.goBack : undefined}
+          keys={['+', '-']}
+          fit={{ label: fitName, hint: 'Show the whole drawing', onClick: showAll }}
+          more={ways}
         />
-        {toolbar}
+        {toolbar && <div className="zq-float zq-toolbar min-w-0">{toolbar}</div>}
       </div>
       <div
         ref={frame}

@@ -19,7 +19,7 @@ export function LayerList({ layers, hidden, onChange }: Props) {
     onChange(others)
   }
   return (
-    <section aria-label="Layers" className="zq-panel zq-float max-h-full w-60 max-w-full">
+    <section aria-label="Layers" className="zq-panel zq-float w-60 max-w-full">
       <div className="zq-head">
         <h2 className="flex-1">Layers</h2>
         <Button variant="ghost" size="sm" onClick={() => onChange(new Set())}>

@@ -1,5 +1,6 @@
 import { messageOf } from '@orvenix/common/message-of'
 import type { Ref } from 'react'
+import { ViewLine } from '../../kit/bars/view-line.tsx'
 import { Segment } from '../../kit/fields/segment.tsx'
 import { livenessOf } from '../../kit/feedback/spoken.tsx'
 import { Tooltip } from '../../kit/popups/tooltip.tsx'
@@ -32,10 +33,27 @@ interface Props {
 export function PreviewBar({ sight, onSight, hasModel, partSlot, status, error, retry }: Props) {
   const disabled = !hasModel
   return (
-    <div className="flex min-h-8 flex-none flex-wrap items-center gap-2 px-(--zq-canvas-gutter) pb-2">
+    <ViewLine
+      rows={sight ? 2 : 1}
+      status={
+        <>
+          <Tooltip cut={!error} text={error ? messageOf(error) : status} className="min-w-0">
+            <span
+              role="status"
+              aria-live={livenessOf(status)}
+              className="zq-status block truncate"
+              data-tone={error ? 'warning' : undefined}
+            >
+              {status}
+            </span>
+          </Tooltip>
+          {Boolean(error) && retry && <PreviewRecovery error={error} retry={retry} />}
+        </>
+      }
+    >
       {sight && (
         <>
-          <div className="zq-float zq-toolbar">
+          <div className="zq-float zq-toolbar flex-none">
             <Segment
               label="Board side"
               value={sight.side}
@@ -59,18 +77,6 @@ export function PreviewBar({ sight, onSight, hasModel, partSlot, status, error, 
           {sight.isAssembled && <div ref={partSlot} className="flex min-w-0" />}
         </>
       )}
-      <span className="flex-1" />
-      <Tooltip text={error ? messageOf(error) : undefined}>
-        <span
-          role="status"
-          aria-live={livenessOf(status)}
-          className="zq-status"
-          data-tone={error ? 'warning' : undefined}
-        >
-          {status}
-        </span>
-      </Tooltip>
-      {Boolean(error) && retry && <PreviewRecovery error={error} retry={retry} />}
-    </div>
+    </ViewLine>
   )
 }

@@ -11,6 +11,7 @@ import { useUiStore } from '../../state/ui-store.ts'
 import { CommentPins } from '../embed/comment-pins.tsx'
 import { LocationAnchor } from '../embed/location-anchor.tsx'
 import { NativePartTools } from '../embed/native-part-tools.tsx'
+import { SchematicSheetNav } from '../embed/schematic-sheet-nav.tsx'
 import { SelectableSvgViewer } from '../embed/selectable-svg-viewer.tsx'
 import { CommentControls } from '../pins/comment-controls.tsx'
 import { CommentsPanel } from '../pins/comments-panel.tsx'
@@ -19,7 +20,7 @@ import { usePartEditing } from '../positioning/part-editing.ts'
 import { useUndoKey } from '../positioning/undo-key.ts'
 import { drawingKind, type Point } from '../viewer/svg-geometry.ts'
 import { askAboutLocation, askAboutSheet, sheetSurface } from './asking.ts'
-import { DrawingHeader } from './drawing-header.tsx'
+import { DrawingStatus } from './drawing-status.tsx'
 import type { ShownDrawing } from './drawing.ts'
 import { anchorPlace } from './anchor-place.ts'
 import type { NativeKind } from './missing-source.ts'
@@ -138,13 +139,17 @@ export function DrawingView({ projectId, kind, active, drawing, svg, onSelectShe
           onPartSelected={() => choosePlace(null)}
           onPartActions={canvas ? showPartActions : undefined}
           editing={isBoard ? editing : undefined}
-          drawingHeader={
-            <DrawingHeader
-              {...{ projectId, kind, drawing, canvas }}
-              isBusy={isBoard ? isApplying : comments.isBusy}
-              onSelectSheet={selectSheet}
-            />
+          header={
+            kind === 'schematic' && (
+              <SchematicSheetNav
+                sheets={drawing.sheets}
+                selected={sheet?.path}
+                busy={comments.isBusy || drawing.live.updating}
+                onSelect={selectSheet}
+              />
+            )
           }
+          status={canvas && <DrawingStatus {...{ projectId, kind, drawing }} isBusy={isApplying} />}
           viewKey={`${projectId}:${kind}:${kind === 'schematic' ? (sheet?.path ?? 'legacy') : ''}`}
           viewportKey={kind === 'schematic' ? JSON.stringify([baseUrl, projectId, kind, sheetKey]) : undefined}
           initialFit={kind === 'schematic' && !drawingKind(svg).isCircuit ? 'width' : 'sheet'}

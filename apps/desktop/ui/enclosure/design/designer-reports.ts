@@ -1,3 +1,4 @@
+import type { WorkspaceView } from '../../mechanical/scene/scene-types.ts'
 import type { EnclosureController, EnclosureDesignerProps, EnclosureView } from '../embed/designer.ts'
 import { enclosureFileLabel } from '../geometry/board-files.ts'
 import { transformModel } from '../scene/scene-handlers.ts'
@@ -79,6 +80,14 @@ const CLOSED: Partial<DesignerChoices> = {
   exportOpen: false,
 }
 
+/** The same boards stay where they are in the window. */
+function lookFrom({ camera }: EnclosureDesigner, from: WorkspaceView | undefined): void {
+  if (!from) return
+  camera.scene?.restoreView(from)
+  camera.restored = from // for models that aren't there yet
+  camera.framed = false
+}
+
 /** What the workspace may ask for. While a draft waits for the user's decision, it gets to see that first. */
 export function controllerOf(designer: EnclosureDesigner): EnclosureController {
   const show = (change: Partial<DesignerChoices>) =>
@@ -87,8 +96,14 @@ export function controllerOf(designer: EnclosureDesigner): EnclosureController {
     openAssembly: () => designer.set(CLOSED),
     openConnections: () => show({ connectionsOpen: true, viewMenu: false, showPlugs: true }),
     openGenerator: () => show({ viewMenu: false, showPlugs: false }),
-    openReview: () => show({ reviewOpen: true }),
-    openExport: () => show({ exportOpen: true }),
+    openReview: (from) => {
+      lookFrom(designer, from)
+      show({ reviewOpen: true })
+    },
+    openExport: (from) => {
+      lookFrom(designer, from)
+      show({ exportOpen: true })
+    },
     transformBoard: (id, position, rotation) => transformModel(designer, id, position, rotation),
     undo: (redo) => designer.restoreHistory(redo),
     saveDraft: () => void designer.run('Saving settings…', () => designer.save()),

@@ -50,7 +50,7 @@ const CHECK_DELAY_MS = 450
 /** What the designer needs of its 3D scene. */
 export type DesignerScene = Pick<
   MechanicalScene,
-  'validate' | 'getView' | 'fit' | 'zoom' | 'view' | 'focusModel' | 'projectPoint'
+  'validate' | 'getView' | 'restoreView' | 'fit' | 'zoom' | 'view' | 'focusModel' | 'projectPoint'
 >
 
 interface Camera {

@@ -1,6 +1,7 @@
 import type { RefObject } from 'react'
 import type { CadRuntimeState } from '../../../bridge/contract/channels.ts'
 import type { MechanicalItem, Vector } from '../../mechanical/assembly/assembly-items.ts'
+import type { WorkspaceView } from '../../mechanical/scene/scene-types.ts'
 import type { MechanicalModelSource } from '../../mechanical/scene/model-source.ts'
 
 /** What the enclosure designer shows, and how far its case has come. */
@@ -18,8 +19,9 @@ export interface EnclosureController {
   openAssembly: () => void
   openConnections: () => void
   openGenerator: () => void
-  openReview: () => void
-  openExport: () => void
+  /** Both begin with the view of the assembly, which they are opened from. */
+  openReview: (from?: WorkspaceView) => void
+  openExport: (from?: WorkspaceView) => void
   /** Moves one of its boards, in millimetres and degrees, and saves that. */
   transformBoard: (id: string, position: Vector, rotation: Vector) => void
   undo: (redo?: boolean) => void

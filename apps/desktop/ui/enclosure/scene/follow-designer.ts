@@ -115,14 +115,16 @@ export function followModels(
 /** Keeps the models clear of the panels, and leads the camera to the issue that is looked at. */
 export function followPanels(designer: EnclosureDesigner, scene: MechanicalScene, canvas: HTMLElement): () => void {
   const { view } = designer
-  const keepClear = (fits: boolean) =>
-    scene.setViewportInsets(viewportInsets(view.getState(), canvas.clientWidth || 1000, -canvas.offsetTop), fits)
-  const sizes = new ResizeObserver(() => keepClear(false))
-  keepClear(true)
+  const keepClear = () =>
+    scene.setViewportInsets(viewportInsets(view.getState(), canvas.clientWidth || 1000, -canvas.offsetTop))
+  const sizes = new ResizeObserver(keepClear)
+  keepClear()
   sizes.observe(canvas)
   const stops = [
     view.subscribe((state, before) => {
-      if (state.advanced !== before.advanced || state.reviewOpen !== before.reviewOpen) keepClear(true)
+      if (state.advanced === before.advanced && state.reviewOpen === before.reviewOpen) return
+      keepClear()
+      if (state.advanced !== before.advanced) scene.fit() // the options stand beside the view, which has another size then
     }),
     follow(
       designer,

@@ -1,41 +1,21 @@
-import { useRef } from 'react'
 import { useStore } from 'zustand'
-import { Button, IconButton } from '../../kit/button.tsx'
-import { CanvasToolButton } from '../../kit/bars/canvas-tool-button.tsx'
+import { ZoomTools } from '../../kit/bars/zoom-tools.tsx'
+import { IconButton } from '../../kit/button.tsx'
 import { Icon } from '../../kit/icon.tsx'
-import { useRovingFocus } from '../../kit/focus/roving-focus.ts'
-import { Tooltip } from '../../kit/popups/tooltip.tsx'
 import type { EnclosureDesigner } from '../design/designer.ts'
 
 const CLOSER = 1 / 1.2
 
-export function ViewBar({ designer: { camera, readings } }: { designer: EnclosureDesigner }) {
-  const zoom = useStore(readings, (reading) => reading.zoom)
-  const boxRef = useRef<HTMLDivElement>(null)
-  const onKeyDown = useRovingFocus(boxRef)
-  return (
-    <div
-      ref={boxRef}
-      role="toolbar"
-      aria-label="View controls"
-      className="zq-enclosure-viewbar zq-float zq-toolbar"
-      onKeyDown={onKeyDown}
-    >
-      <Tooltip text="Fit the whole view" keys="F">
-        <Button variant="ghost" size="sm" onClick={() => camera.scene?.fit()}>
-          <Icon name="fit" width={16} height={16} aria-hidden />
-          Fit
-        </Button>
-      </Tooltip>
-      <hr />
-      <CanvasToolButton icon="minus" label="Zoom out" onClick={() => camera.scene?.zoom(1.2)} />
-      <output aria-label="Zoom level" className="w-11 text-center text-sm tabular-nums">
-        {zoom}%
-      </output>
-      <CanvasToolButton icon="plus" label="Zoom in" onClick={() => camera.scene?.zoom(CLOSER)} />
-    </div>
-  )
-}
+export const ViewBar = ({ designer: { camera, readings } }: { designer: EnclosureDesigner }) => (
+  <div className="zq-canvas-foot">
+    <ZoomTools
+      label="View controls"
+      zoom={useStore(readings, (reading) => reading.zoom)}
+      onZoom={(direction) => camera.scene?.zoom(direction > 0 ? CLOSER : 1.2)}
+      fit={{ label: 'Fit', hint: 'Fit the whole view', keys: 'F', onClick: () => camera.scene?.fit() }}
+    />
+  </div>
+)
 
 /** The distance between two points that the user picks. */
 export function Measurement({ designer: { readings, set, view } }: { designer: EnclosureDesigner }) {

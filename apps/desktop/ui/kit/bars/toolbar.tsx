@@ -12,6 +12,8 @@ import { useSqueeze } from './use-squeeze.ts'
 
 export interface Tool {
   label: string
+  /** Where its name has to say more than the label. */
+  name?: string
   icon: IconName
   onClick: () => void
   /** What the word doesn't say: what Undo will undo, why the tool is off. */
@@ -68,12 +70,12 @@ export function Toolbar({ label, groups, children, className }: Props) {
   )
 }
 
-function ToolButton({ label, icon, hint, keys, pressed, current, disabled, wordless, onClick }: Tool) {
+function ToolButton({ label, name, icon, hint, keys, pressed, current, disabled, wordless, onClick }: Tool) {
   const state = { disabled, onClick, 'aria-current': current || undefined }
-  if (wordless) return <CanvasToolButton {...state} {...{ label, icon, hint, keys }} active={pressed} />
+  if (wordless) return <CanvasToolButton {...state} {...{ icon, hint, keys }} label={name ?? label} active={pressed} />
   return (
     <Tooltip text={hint ?? (keys && label)} keys={keys}>
-      <Button {...state} variant="ghost" size="sm" aria-pressed={pressed}>
+      <Button {...state} variant="ghost" size="sm" aria-label={name} aria-pressed={pressed}>
         <Icon name={icon} width={16} height={16} aria-hidden />
         {label}
       </Button>

@@ -154,3 +154,19 @@ test('nothing is drawn while nothing changes, and nothing is left in the graphic
   expect(renderer.info.memory).toMatchObject({ geometries: 0, textures: 0 })
   expect(host.childElementCount).toBe(0)
 })
+
+test('a panel that opens over the models moves nothing; the next fit keeps clear of it', async () => {
+  await showCubes()
+  const before = [at(0), at(30)]
+  scene.setViewportInsets({ left: 0, right: 400, top: 0, bottom: 0 })
+  scene.render()
+  await drawn()
+  expect([at(0), at(30)]).toEqual(before)
+  const view = scene.getView()
+  scene.fit()
+  await drawn()
+  expect(at(30).x).toBeLessThan(500)
+  scene.restoreView(view)
+  await drawn()
+  expect(at(0).x).toBeCloseTo(before[0]!.x)
+})

@@ -295,10 +295,8 @@ export class MechanicalScene {
   }
 
   /** Tells what panels cover of the view, in pixels of the page. */
-  setViewportInsets(insets: ViewportInsets, autoFit = true): void {
-    if (!this.#camera.setInsets(insets)) return
-    if (autoFit) this.fit()
-    this.render()
+  setViewportInsets(insets: ViewportInsets): void {
+    this.#camera.setInsets(insets)
   }
 
   viewportFrame(): ViewportFrame {

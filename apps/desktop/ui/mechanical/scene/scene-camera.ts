@@ -8,6 +8,7 @@ import type { MechanicalSceneCallbacks, SceneView, WorkspaceView } from './scene
 import { cleanInsets, viewportFrame, type ViewportFrame, type ViewportInsets } from './viewport-frame.ts'
 import { parseWorkspaceView, VIEW_DIRECTIONS } from './workspace-view.ts'
 
+const NOTHING: ViewportInsets = { left: 0, right: 0, top: 0, bottom: 0 }
 const [NEAREST, FARTHEST] = [0.1, 100_000]
 
 /** The camera of a scene with Z up, which the user turns around a point, and which shows things in what panels leave clear. */
@@ -16,7 +17,9 @@ export class SceneCamera {
   readonly orbit: OrbitControls
   readonly #host: HTMLElement
   readonly #surface: HTMLElement
-  #insets: ViewportInsets = { left: 0, right: 0, top: 0, bottom: 0 }
+  #insets: ViewportInsets = NOTHING
+  /** What panels covered when the camera was aimed last: the middle of the picture is in the middle of what was clear then. */
+  #aimedBeside: ViewportInsets = NOTHING
   /** Where all that was last fitted fills the view: 100 percent. */
   #fitDistance: number
   /** Waits until the host has a size. */
@@ -39,22 +42,25 @@ export class SceneCamera {
   }
 
   get frame(): ViewportFrame {
-    return viewportFrame(this.#host.clientWidth, this.#host.clientHeight, this.#insets)
+    return this.#frameBeside(this.#insets)
   }
 
-  /** Tells whether anything has changed. */
-  setInsets(insets: ViewportInsets): boolean {
-    const next = cleanInsets(insets)
-    const { left, right, top, bottom } = this.#insets
-    if (next.left === left && next.right === right && next.top === top && next.bottom === bottom) return false
-    this.#insets = next
+  /** A panel that opens or closes moves nothing. What is shown keeps clear of it from the next fit on. */
+  setInsets(insets: ViewportInsets): void {
+    this.#insets = cleanInsets(insets)
+  }
+
+  #frameBeside(insets: ViewportInsets): ViewportFrame {
+    return viewportFrame(this.#host.clientWidth, this.#host.clientHeight, insets)
+  }
+
+  #aim(beside = this.#insets): void {
+    this.#aimedBeside = beside
     this.updateProjection()
-    return true
   }
 
-  /** Puts the middle of the picture where the middle of the clear area is. */
   updateProjection(): void {
-    const { width, height, left, right, top, bottom } = this.frame
+    const { width, height, left, right, top, bottom } = this.#frameBeside(this.#aimedBeside)
     this.lens.aspect = width / height
     if (left || right || top || bottom) {
       this.lens.setViewOffset(width, height, (right - left) / 2, (bottom - top) / 2, width, height)
@@ -77,6 +83,7 @@ export class SceneCamera {
       return
     }
     this.#pendingFit = undefined
+    this.#aim()
     this.#fitDistance = this.fittedDistance(box)
     const { target } = this.orbit
     const direction = this.lens.position.clone().sub(target).normalize()
@@ -119,7 +126,7 @@ export class SceneCamera {
   }
 
   getView(): WorkspaceView {
-    return { position: this.lens.position.toArray(), target: this.orbit.target.toArray() }
+    return { position: this.lens.position.toArray(), target: this.orbit.target.toArray(), beside: this.#aimedBeside }
   }
 
   /** Takes over a saved view. The zoom is still told by what a fit of `everything` would show. */
@@ -127,6 +134,7 @@ export class SceneCamera {
     const view = parseWorkspaceView(value)
     if (!view) return false
     this.#pendingFit = undefined
+    this.#aim(view.beside)
     this.lens.position.set(...view.position)
     this.orbit.target.set(...view.target)
     this.orbit.update()

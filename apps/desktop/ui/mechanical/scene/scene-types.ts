@@ -1,4 +1,5 @@
 import type { Vector } from '../assembly/assembly-items.ts'
+import type { ViewportInsets } from './viewport-frame.ts'
 
 /** What the pointer does in a scene. */
 export type SceneMode = 'orbit' | 'translate' | 'rotate' | 'measure'
@@ -29,6 +30,8 @@ export interface MechanicalSceneCallbacks {
 export interface WorkspaceView {
   position: Vector
   target: Vector
+  /** What panels covered when the camera was aimed: what it looks at is in the middle of the rest. */
+  beside?: ViewportInsets | undefined
 }
 
 /** A ring around a mounting hole. */

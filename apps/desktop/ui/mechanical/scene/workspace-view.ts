@@ -4,7 +4,12 @@ import type { SceneView, WorkspaceView } from './scene-types.ts'
 
 const coordinate = z.number().min(-10_000_000).max(10_000_000)
 const vector = z.tuple([coordinate, coordinate, coordinate])
-const WorkspaceViewSchema = z.object({ position: vector, target: vector })
+const covered = z.number().nonnegative()
+const WorkspaceViewSchema = z.object({
+  position: vector,
+  target: vector,
+  beside: z.object({ left: covered, right: covered, top: covered, bottom: covered }).optional(),
+})
 
 /** A view that was saved by whoever wrote it, or null if no camera can take it. */
 export function parseWorkspaceView(value: unknown): WorkspaceView | null {

@@ -31,6 +31,7 @@ const CLICK_REACH = 4
 export class ModelStage {
   readonly #studio = new Studio()
   #hit: (object: Object3D) => void = () => {}
+  #zoomed: (percent: number) => void = () => {}
   readonly #frames = new PreviewFrames(() => this.#draw())
   readonly #ending = new AbortController()
   readonly #controls: OrbitControls
@@ -43,6 +44,8 @@ export class ModelStage {
   #root = new Group()
   #size = new Vector3()
   #span = 0
+  /** From where the free camera shows all of the model. */
+  #fitDistance = 1
   /** That of the model to which the straight camera was fitted. */
   readonly #straightSize = new Vector3(1, 1, 1)
   #look: BoardInspectionMaterials | undefined
@@ -81,6 +84,12 @@ export class ModelStage {
   /** From now on the listener hears which part of the model is clicked. */
   onHit(listener: (object: Object3D) => void): void {
     this.#hit = listener
+  }
+
+  /** From now on the listener hears how near the camera is: at 100 percent all of the model is in sight. */
+  onZoom(listener: (percent: number) => void): void {
+    this.#zoomed = listener
+    this.#frames.render()
   }
 
   /** Takes over the model, and gives back the one before it. */
@@ -184,6 +193,7 @@ export class ModelStage {
       const { distance, direction } = fitModelCamera(this.#size, { fieldOfView: FIELD_OF_VIEW, aspect: width / height })
       this.#free.up.set(0, 1, 0)
       this.#free.position.copy(direction).multiplyScalar(distance)
+      this.#fitDistance = distance
     }
     this.#fitted.add(camera)
     this.#update()
@@ -286,6 +296,9 @@ export class ModelStage {
     if (this.#span === 0 || !this.#fitted.has(camera)) return
     this.#studio.draw(camera, target, this.#span, this.#gesture.isUnderWay)
     this.#measureHighlight(camera)
+    const nearness =
+      camera === this.#straight ? this.#straight.zoom : this.#fitDistance / camera.position.distanceTo(target)
+    this.#zoomed(Math.round(nearness * 100))
   }
 
   /** Tells where the part is in the picture. */

@@ -1,11 +1,10 @@
 import { type ReactNode, useRef } from 'react'
 import { useStore } from 'zustand'
 import { Button } from '../../kit/button.tsx'
+import { ZoomTools } from '../../kit/bars/zoom-tools.tsx'
 import { CanvasToolButton } from '../../kit/bars/canvas-tool-button.tsx'
-import { Icon } from '../../kit/icon.tsx'
 import { useRovingFocus } from '../../kit/focus/roving-focus.ts'
 import { Slider } from '../../kit/fields/slider.tsx'
-import { Tooltip } from '../../kit/popups/tooltip.tsx'
 import { MechanicalViewCube } from '../embed/mechanical-view-cube.tsx'
 import { hasLid, mayRedo, mayUndo, isBusy, panelsOver } from './mechanical-view.ts'
 import type { Workspace } from './workspace.ts'
@@ -18,25 +17,20 @@ const CLOSER = 1 / 1.2
 
 /** How the assembly is looked at, and what was done to it. */
 export function StageTools({ workspace }: Props) {
-  const { scene, view } = workspace
+  const { readings, scene, view } = workspace
+  const zoom = useStore(readings, (reading) => reading.zoom)
   const showsCase = useStore(view, (shown) => {
     const { addEntry, isImport } = panelsOver(shown)
     return !addEntry && !isImport
   })
   return (
     <div className="zq-mechanical-tools">
-      <Tools label="View">
-        <Tooltip text="Fit assembly (F)">
-          <Button variant="ghost" size="sm" onClick={() => scene()?.fit()}>
-            <Icon name="fit" width={16} height={16} aria-hidden />
-            Fit
-          </Button>
-        </Tooltip>
-        <hr />
-        <CanvasToolButton icon="minus" label="Zoom out" onClick={() => scene()?.zoom(1.2)} />
-        <Zoom workspace={workspace} />
-        <CanvasToolButton icon="plus" label="Zoom in" onClick={() => scene()?.zoom(CLOSER)} />
-      </Tools>
+      <ZoomTools
+        label="View"
+        zoom={zoom}
+        onZoom={(direction) => scene()?.zoom(direction > 0 ? CLOSER : 1.2)}
+        fit={{ label: 'Fit', hint: 'Fit assembly (F)', onClick: () => scene()?.fit() }}
+      />
       {showsCase && <CaseTools workspace={workspace} />}
     </div>
   )
@@ -115,10 +109,6 @@ function Tools({ label, className = '', children }: { label: string; className?:
     </div>
   )
 }
-
-const Zoom = ({ workspace: { readings } }: Props) => (
-  <output className="w-11 text-center text-sm tabular-nums">{useStore(readings, ({ zoom }) => zoom)}%</output>
-)
 
 /** From where the assembly is seen. */
 export function ViewTools({ workspace }: Props) {

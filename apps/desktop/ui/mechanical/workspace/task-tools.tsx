@@ -1,5 +1,5 @@
 import { useStore } from 'zustand'
-import { CanvasToolButton } from '../../kit/bars/canvas-tool-button.tsx'
+import { AskButton } from '../../kit/bars/ask-button.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import { Tabs } from '../../kit/bars/tabs.tsx'
 import { TaskButton } from '../../kit/bars/task-button.tsx'
@@ -43,9 +43,8 @@ export function TaskTools({ workspace, onAsk }: Props) {
               onChange={(view) => (view === 'assembly' ? workspace.openCanvasAssembly() : workspace.openConnections())}
             />
           )}
-          <CanvasToolButton
-            icon="sparkles"
-            label="Ask about this mechanical view"
+          <AskButton
+            about="Ask about this mechanical view"
             hint="Ask about the current mechanical view"
             onClick={onAsk}
           />

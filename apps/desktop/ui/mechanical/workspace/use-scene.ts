@@ -45,12 +45,12 @@ export function useStageInsets(
 ): void {
   useEffect(() => {
     if (!scene || !frame) return undefined
-    const apply = (fits: boolean) => {
+    const apply = () => {
       const insets = stageInsets({ isImport, addEntry, left, right }, canvas, frame.clientWidth)
-      scene.setViewportInsets({ ...insets, top: insets.top + frame.offsetTop }, fits)
+      scene.setViewportInsets({ ...insets, top: insets.top + frame.offsetTop })
     }
-    apply(true)
-    const sizes = new ResizeObserver(() => apply(false))
+    apply()
+    const sizes = new ResizeObserver(apply)
     sizes.observe(frame)
     return () => sizes.disconnect()
   }, [scene, frame, isImport, addEntry, left, right, canvas])

@@ -17,6 +17,7 @@ import {
   currentModel,
   type DesignerReports,
   homeOf,
+  isDesigning,
   lacksBoard,
   type MechanicalView,
 } from './mechanical-view.ts'
@@ -110,8 +111,9 @@ export function createWorkspace({ core, projectId, withCase, hasDesigner }: Opti
 
   function openReport(name: 'review' | 'export', ofDesigner: 'openReview' | 'openExport'): void {
     if (!answeringDesigner(state())) return go({ report: name, selected: null })
+    const from = isDesigning(state()) ? undefined : scene?.getView()
     go({ panel: 'design' })
-    controllerRef.current?.[ofDesigner]()
+    controllerRef.current?.[ofDesigner](from)
   }
 
   return {

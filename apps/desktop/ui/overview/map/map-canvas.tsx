@@ -13,12 +13,9 @@ import {
 } from 'react'
 import { type AssemblyLink, type AssemblyNode, assemblyScene } from '../../../data/inspections/assembly.ts'
 import type { Point } from '../../drawings/viewer/svg-geometry.ts'
-import { IconButton, Button } from '../../kit/button.tsx'
+import { ZoomTools } from '../../kit/bars/zoom-tools.tsx'
 import { listenToInterruption, listenToPinch, type Pinch } from '../../kit/fingers.ts'
 import { focusIfLost } from '../../kit/focus/focus.ts'
-import { Icon } from '../../kit/icon.tsx'
-import { useRovingFocus } from '../../kit/focus/roving-focus.ts'
-import { Tooltip } from '../../kit/popups/tooltip.tsx'
 import { isActiveProject } from '../../state/navigation.ts'
 import { BoardCard } from './board-card.tsx'
 import type { BoardFace } from './board-faces.ts'
@@ -165,7 +162,7 @@ export function MapCanvas(props: Props) {
         tabIndex={0}
         data-assembly-viewport
         aria-label="Assembly canvas. Drag boards to arrange this device’s project map; drag the background to pan; scroll to zoom. Select a board to show its tools."
-        className="zq-map-viewport min-h-0 flex-1"
+        className="zq-map-viewport mb-17 min-h-0 flex-1"
         onPointerDown={onPointerDown}
         onPointerMove={(event) => {
           arrangement.move(event)
@@ -235,16 +232,11 @@ export function MapCanvas(props: Props) {
           })}
         </MapSurface>
       </div>
-      <footer className="pointer-events-none z-1 flex h-18 flex-none items-center gap-4 bg-linear-to-t from-bg from-60% to-transparent px-(--zq-canvas-gutter)">
-        <ViewControls
-          camera={camera}
-          onReset={arrangement.hasSavedPlaces ? arrangement.reset : undefined}
-          projectId={projectId}
-        />
-        <p className="zq-hint max-[1100px]:hidden">
-          Drag boards to arrange · Layout is a project map, not installed positions
-        </p>
-      </footer>
+      <ViewControls
+        camera={camera}
+        onReset={arrangement.hasSavedPlaces ? arrangement.reset : undefined}
+        projectId={projectId}
+      />
     </>
   )
 }
@@ -319,52 +311,38 @@ interface ControlsProps {
 
 function ViewControls({ projectId, camera, onReset }: ControlsProps) {
   const boxRef = useRef<HTMLDivElement>(null)
-  const fitRef = useRef<HTMLButtonElement>(null)
-  const onKeyDown = useRovingFocus(boxRef)
   const percent = useSyncExternalStore(camera.subscribe, () => Math.round(camera.scaleOf(camera.box) * 100))
   const [resets, setResets] = useState(0)
   useEffect(() => {
     if (resets === 0) return undefined
     camera.fit()
-    return focusIfLost(() => (isActiveProject(projectId) ? fitRef.current : null)) // the pressed button has gone
+    // The pressed button has gone, and "Fit" is the last one.
+    const fit = () => [...(boxRef.current?.querySelectorAll('button') ?? [])].at(-1)
+    return focusIfLost(() => (isActiveProject(projectId) ? fit() : null))
   }, [resets, projectId, camera])
+  const reset = onReset && {
+    label: 'Reset layout',
+    name: 'Reset map layout',
+    icon: 'undo' as const,
+    hint: 'Restore this device’s map to the project’s declared arrangement',
+    onClick: () => {
+      onReset()
+      setResets(resets + 1)
+    },
+  }
   return (
-    <div
-      ref={boxRef}
-      role="group"
-      aria-label="Assembly view controls"
-      className="zq-float zq-toolbar pointer-events-auto"
-      onKeyDown={onKeyDown}
-    >
-      <Button ref={fitRef} variant="ghost" size="sm" onClick={() => camera.fit()}>
-        Fit
-      </Button>
-      <hr />
-      <IconButton title="Zoom out assembly" size="sm" onClick={() => camera.zoom(ZOOM_STEP.out)}>
-        <Icon name="minus" width={16} height={16} aria-hidden />
-      </IconButton>
-      <output className="w-11 text-center text-sm tabular-nums">{percent}%</output>
-      <IconButton title="Zoom in assembly" size="sm" onClick={() => camera.zoom(ZOOM_STEP.in)}>
-        <Icon name="plus" width={16} height={16} aria-hidden />
-      </IconButton>
-      {onReset && (
-        <>
-          <hr />
-          <Tooltip text="Restore this device’s map to the project’s declared arrangement">
-            <Button
-              variant="ghost"
-              size="sm"
-              aria-label="Reset map layout"
-              onClick={() => {
-                onReset()
-                setResets(resets + 1)
-              }}
-            >
-              Reset layout
-            </Button>
-          </Tooltip>
-        </>
-      )}
+    <div ref={boxRef} className="zq-canvas-foot items-center">
+      <ZoomTools
+        label="Assembly view controls"
+        subject="assembly"
+        zoom={percent}
+        onZoom={(direction) => camera.zoom(direction > 0 ? ZOOM_STEP.in : ZOOM_STEP.out)}
+        fit={{ label: 'Fit', onClick: () => camera.fit() }}
+        more={reset && [reset]}
+      />
+      <p className="zq-hint max-[1100px]:hidden">
+        Drag boards to arrange · Layout is a project map, not installed positions
+      </p>
     </div>
   )
 }

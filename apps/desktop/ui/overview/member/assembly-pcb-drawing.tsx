@@ -68,7 +68,7 @@ export function AssemblyPcbDrawing(props: Props) {
         selectionView="pcb"
         viewKey={`${projectId}/${board.sourceId}/${directory}`}
         fitLabel="Fit board"
-        drawingHeader={props.status}
+        status={props.status}
         toolbar={
           <Button variant="ghost" size="sm" onClick={comments.openList}>
             <Icon name="pin" width={16} height={16} aria-hidden />

@@ -154,25 +154,23 @@ function AssemblySchematicContent({ projectId, data, selection, enabled }: Props
           viewKey={`${projectId}/${sourceId}/${sheet?.path}`}
           viewportKey={JSON.stringify([baseUrl, projectId, sourceId, nativeSheet?.identity ?? sheet?.path])}
           initialFit={isCircuit ? 'sheet' : 'width'}
-          drawingHeader={
+          header={<SchematicSheetNav sheets={sheets} selected={sheet?.path} busy={busy} onSelect={select} />}
+          status={
             <>
-              <SchematicSheetNav sheets={sheets} selected={sheet?.path} busy={busy} onSelect={select} />
               {inToolbar && render}
-              <div className="ml-auto flex items-center gap-2">
-                <span role="status" className="zq-status" data-tone={isOutdated ? 'warning' : undefined}>
-                  {schematicStatus({ enabled, busy, checking: saved.isFetching, state })}
-                </span>
-                <details className="relative">
-                  <DisclosureSummary variant="compact" icon="info" label="Preview details" />
-                  <div className="zq-float absolute right-0 z-1 w-72 p-3 text-sm text-muted">
-                    <p>
-                      Read-only native sheet · ERC, PCB parity, external symbol libraries and assembly compatibility are
-                      unverified.
-                    </p>
-                    {!inToolbar && <div className="mt-2">{render}</div>}
-                  </div>
-                </details>
-              </div>
+              <span role="status" className="zq-status" data-tone={isOutdated ? 'warning' : undefined}>
+                {schematicStatus({ enabled, busy, checking: saved.isFetching, state })}
+              </span>
+              <details className="relative">
+                <DisclosureSummary variant="compact" icon="info" label="Preview details" />
+                <div className="zq-float absolute right-0 z-1 w-72 p-3 text-sm text-muted">
+                  <p>
+                    Read-only native sheet · ERC, PCB parity, external symbol libraries and assembly compatibility are
+                    unverified.
+                  </p>
+                  {!inToolbar && <div className="mt-2">{render}</div>}
+                </div>
+              </details>
             </>
           }
         />

@@ -1,14 +1,13 @@
 import type { ProjectBoardSources } from '@orvenix/model/assembly'
 import type { AssemblySelection } from '../../../data/inspections/assembly.ts'
-import { CanvasToolButton } from '../../kit/bars/canvas-tool-button.tsx'
-import { Icon, type IconName } from '../../kit/icon.tsx'
-import { TaskButton } from '../../kit/bars/task-button.tsx'
+import { AskButton } from '../../kit/bars/ask-button.tsx'
+import { Icon } from '../../kit/icon.tsx'
 import { useToolbarSlot } from '../../kit/bars/toolbar-slot.ts'
 import { WorkspaceMenu } from '../../kit/popups/workspace-menu.tsx'
 import { isActiveProject } from '../../state/navigation.ts'
 import { useUiStore } from '../../state/ui-store.ts'
-import type { BoardTab } from '../../state/view-facts.ts'
 import { AssemblyBoardPicker } from '../../widgets/assembly-board-picker.tsx'
+import { BoardTasks } from '../../widgets/board-tasks.tsx'
 import { BoardViewTabs } from '../../widgets/board-view-tabs.tsx'
 import { askAboutBoard } from '../map/asking.ts'
 
@@ -36,15 +35,11 @@ export function DetailControls(props: Props) {
   const { setAssemblyBoard, setWorkspaceTab, setBoardTab } = useUiStore.getState()
 
   /** The task finds the board as the chosen one. */
-  const begin = (task: () => void) => () => {
+  const begin = (task: () => void) => {
     if (!isActiveProject(projectId)) return
     setAssemblyBoard(selection)
     task()
   }
-  const task = (label: string, icon: IconName, run: () => void) => (
-    <TaskButton {...{ label, icon }} disabled={!enabled || busy} onClick={begin(run)} />
-  )
-  const open = (view: BoardTab) => () => setBoardTab(view)
   return (
     <>
       {inAreaBar(
@@ -64,19 +59,21 @@ export function DetailControls(props: Props) {
               {native ? 'Realistic board view' : 'PCB drawing & comments'}
             </button>
           </WorkspaceMenu>
-          <CanvasToolButton
-            label="Ask about this board"
-            icon="sparkles"
+          <AskButton
+            about="Ask about this board"
             disabled={!enabled}
             onClick={() => askAboutBoard(selection, instanceName, true)}
           />
         </>,
       )}
       {inAreaActions(
-        <div className="zq-float zq-toolbar empty:hidden">
-          {task('Edit placement', 'pcb', open('placement'))}
-          {task('Routing', 'route', open('cinema'))}
-          {task('Checks', 'checkCircle', props.onOpenChecks)}
+        <div className="zq-float zq-toolbar">
+          <BoardTasks
+            tab="pcb"
+            disabled={!enabled || busy}
+            onOpen={(view) => begin(() => setBoardTab(view))}
+            onOpenChecks={() => begin(props.onOpenChecks)}
+          />
         </div>,
       )}
     </>

@@ -115,13 +115,19 @@ export class PlacementStage {
     const { clientWidth: width, clientHeight: height } = this.#canvas
     if (width === 0 || height === 0) return
     this.#size = { width, height }
-    const view = fittedView(framedBox(this.#inputs.session, ids), this.#size)
+    const view = fittedView(framedBox(this.#inputs.session, ids), this.#clearSize())
     if (ids.length === 0) {
       this.#fitScale = view.scale
       this.#fitted = view
     }
     this.#look(view)
     this.#draw()
+  }
+
+  /** What the tools and panels over its right and lower edges leave of the canvas: the style sheet tells. */
+  #clearSize(): Size {
+    const { scrollPaddingRight: right, scrollPaddingBottom: bottom } = getComputedStyle(this.#canvas)
+    return { width: this.#size.width - (parseFloat(right) || 0), height: this.#size.height - (parseFloat(bottom) || 0) }
   }
 
   #look(view: View): void {

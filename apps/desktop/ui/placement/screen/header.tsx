@@ -3,7 +3,6 @@ import { Button } from '../../kit/button.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import { Status } from '../../kit/feedback/status.tsx'
 import { TaskButton } from '../../kit/bars/task-button.tsx'
-import { useToolbarSlot } from '../../kit/bars/toolbar-slot.ts'
 import { WorkspaceMenu } from '../../kit/popups/workspace-menu.tsx'
 import { isDirty } from '../drafts/draft-state.ts'
 import type { PlacementController } from '../workspace/controller.ts'
@@ -14,18 +13,9 @@ interface Props {
   onOpenFile: () => void
 }
 
-/** What the draft is called, how it stands, and what is done with it as a whole. */
+/** In the classic layout: what the draft is called, how it stands, and what is done with it as a whole. */
 export function PlacementHeader(props: Props) {
-  const { canvas, view } = props.workspace
-  const inBar = useToolbarSlot('data-area-toolbar-slot', canvas)
-  const name = useStore(view, (state) => shownSession(state)?.name)
-  if (canvas) {
-    return inBar(
-      <div className="zq-float zq-toolbar">
-        <DraftActions {...props} />
-      </div>,
-    )
-  }
+  const name = useStore(props.workspace.view, (state) => shownSession(state)?.name)
   return (
     <header className="zq-placement-header">
       <Icon name="pcb" className="text-muted" aria-hidden />
@@ -40,7 +30,7 @@ export function PlacementHeader(props: Props) {
   )
 }
 
-function DraftActions({ workspace, onOpenFile }: Props) {
+export function DraftActions({ workspace, onOpenFile }: Props) {
   const { canvas, view } = workspace
   const hasDraft = useStore(view, (state) => shownSession(state) !== null)
   const blocked = useStore(view, isBlocked)

@@ -61,6 +61,30 @@ test('a part is found, moved with keys and numbers, and the layout saved', async
   await expect.element(page.getByText('Editing placement · Layout saved')).toBeVisible()
 })
 
+test('a part that is clicked opens its panel over the board, which stays where it is', async ({ core }) => {
+  await open(await drawnProject(core))
+  const canvas = page.getByTestId('placement-canvas').element() as HTMLCanvasElement
+  /** The box around all that is painted, which is the board's. */
+  const board = () => {
+    const { width, height } = canvas
+    const { data } = canvas.getContext('2d')!.getImageData(0, 0, width, height)
+    const isPainted = (x: number, y: number) => data[4 * (y * width + x) + 3]! > 0
+    const columns = Array.from({ length: width }, (_, x) => x)
+    const rows = Array.from({ length: height }, (_, y) => y)
+    const across = columns.filter((x) => rows.some((y) => isPainted(x, y)))
+    const down = rows.filter((y) => columns.some((x) => isPainted(x, y)))
+    return [across[0], across.at(-1), down[0], down.at(-1)]
+  }
+  const seen = () => [JSON.stringify(canvas.getBoundingClientRect()), ...board()]
+  await expect.element(button('Back to PCB')).toBeEnabled() // the draft is there
+  await expect.poll(() => board()[0]).toBeGreaterThan(0)
+  const before = seen()
+  const inspector = page.getByRole('complementary', { name: 'Placement inspector' })
+  await userEvent.click(canvas, { position: { x: canvas.clientWidth / 2, y: canvas.clientHeight / 2 } })
+  await expect.element(inspector).toBeVisible()
+  expect(seen()).toEqual(before)
+})
+
 test('another size of the board is shown before it is taken', async ({ core }) => {
   await open(await drawnProject(core))
   await button('Resize').click()

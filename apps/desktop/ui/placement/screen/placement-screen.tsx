@@ -7,6 +7,7 @@ import { PlacementInspector } from '../inspector/placement-inspector.tsx'
 import type { PlacementController } from '../workspace/controller.ts'
 import { shownSession } from '../workspace/workspace-state.ts'
 import { Banners } from './banners.tsx'
+import { CanvasLine } from './canvas-line.tsx'
 import { PlacementDialogs } from './dialogs.tsx'
 import { PlacementFooter } from './footer.tsx'
 import { PlacementHeader } from './header.tsx'
@@ -16,7 +17,6 @@ import './placement.css'
 import { canvasOf, usePlacementKeys } from './shortcuts.ts'
 import { PlacementStage } from './stage.tsx'
 import { StartScreen } from './start-screen.tsx'
-import { TaskTools } from './task-tools.tsx'
 
 /** The placement editor: one draft of a board, and all that can be done with it. */
 export function PlacementScreen({ workspace }: { workspace: PlacementController }) {
@@ -46,8 +46,11 @@ export function PlacementScreen({ workspace }: { workspace: PlacementController 
       // A field that was confirmed, or a button that has gone, leaves the keys to the board.
       onBlur={({ relatedTarget }) => relatedTarget === null && focusIfLost(() => canvasOf(rootRef.current))}
     >
-      {canvas && <TaskTools workspace={workspace} />}
-      <PlacementHeader workspace={workspace} onOpenFile={chooseFile} />
+      {canvas ? (
+        <CanvasLine workspace={workspace} onOpenFile={chooseFile} />
+      ) : (
+        <PlacementHeader workspace={workspace} onOpenFile={chooseFile} />
+      )}
       {!(canvas && hasDraft) && <Messages workspace={workspace} />}
       {!hasDraft && <StartScreen workspace={workspace} onOpenFile={chooseFile} />}
       {hasDraft && (

@@ -1,7 +1,6 @@
 import { useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
-import { Button } from '../../kit/button.tsx'
-import { CanvasToolButton } from '../../kit/bars/canvas-tool-button.tsx'
+import { ZoomTools } from '../../kit/bars/zoom-tools.tsx'
 import { cn } from '../../kit/cn.ts'
 import { Badge, Spinner } from '../../kit/marks.tsx'
 import { Tooltip } from '../../kit/popups/tooltip.tsx'
@@ -13,7 +12,7 @@ import { EditingToolbar } from './editing-toolbar.tsx'
 import { Messages } from './messages.tsx'
 import { fmt, sizeText } from './numbers.ts'
 import { SpokenPlace } from './spoken-place.tsx'
-import { ViewRow } from './view-row.tsx'
+import { ConnectionLegend, ViewRow } from './view-row.tsx'
 
 interface Props {
   workspace: PlacementController
@@ -25,16 +24,17 @@ export function PlacementStage({ workspace }: Props) {
   const busy = useStore(view, (state) => state.busy)
   return (
     <div className="zq-placement-stage">
-      <ViewRow workspace={workspace} />
+      {!canvas && <ViewRow workspace={workspace} />}
       <div className="zq-placement-board">
         <Board workspace={workspace} />
         <SpokenPlace workspace={workspace} />
         {canvas && <Messages workspace={workspace} />}
         {canvas && <Banners workspace={workspace} />}
       </div>
-      <div className="zq-placement-tools">
+      {canvas && <ConnectionLegend workspace={workspace} />}
+      <div className={canvas ? 'zq-canvas-foot items-center' : 'zq-placement-tools'}>
+        <Zoom workspace={workspace} />
         {canvas && <EditingToolbar workspace={workspace} />}
-        <ZoomControl workspace={workspace} />
         <GapBadge workspace={workspace} />
         <InteractionHint workspace={workspace} />
       </div>
@@ -92,24 +92,15 @@ function Board({ workspace }: Props) {
   )
 }
 
-function ZoomControl({ workspace: { canvas, fit, view, zoomBy } }: Props) {
-  const percent = useStore(view, (state) => state.zoomPercent)
-  return (
-    <div className={canvas ? 'zq-float zq-toolbar' : 'zq-toolbar'}>
-      <CanvasToolButton icon="minus" label="Zoom out" onClick={() => zoomBy(0.8)} />
-      <output className="w-11 text-center text-sm tabular-nums">{percent}%</output>
-      <CanvasToolButton icon="plus" label="Zoom in" onClick={() => zoomBy(1.25)} />
-      {canvas && (
-        <>
-          <hr />
-          <Button variant="ghost" size="sm" onClick={() => fit()}>
-            Fit board
-          </Button>
-        </>
-      )}
-    </div>
-  )
-}
+const Zoom = ({ workspace: { canvas, fit, view, zoomBy } }: Props) => (
+  <ZoomTools
+    label="View"
+    zoom={useStore(view, (state) => state.zoomPercent)}
+    onZoom={(direction) => zoomBy(direction > 0 ? 1.25 : 0.8)}
+    fit={canvas ? { label: 'Fit board', keys: 'Home', onClick: () => fit() } : undefined}
+    className={canvas ? 'zq-float' : ''}
+  />
+)
 
 /** How close the selection is to its neighbour. */
 function GapBadge({ workspace: { view } }: Props) {

@@ -1,8 +1,7 @@
 import { useStore } from 'zustand'
 import { Button } from '../../kit/button.tsx'
-import { CanvasToolButton } from '../../kit/bars/canvas-tool-button.tsx'
+import { AskButton } from '../../kit/bars/ask-button.tsx'
 import { Icon } from '../../kit/icon.tsx'
-import { useToolbarSlot } from '../../kit/bars/toolbar-slot.ts'
 import type { PlacementController } from '../workspace/controller.ts'
 import { askAboutDraft } from './questions.ts'
 
@@ -12,18 +11,17 @@ const TASKS = [
   { tab: 'review', label: 'Layout checks' },
 ] as const
 
-/** What there is to do with the draft, in the bar above the canvas. */
+/** What there is to do with the draft. */
 export function TaskTools({ workspace }: { workspace: PlacementController }) {
-  const inBar = useToolbarSlot('data-placement-toolbar-slot')
   const busy = useStore(workspace.view, (state) => state.busy !== '')
   const shown = useStore(workspace.view, (state) => (state.inspectorOpen ? state.inspector : null))
-  return inBar(
-    <div role="group" aria-label="Placement tasks" className="zq-toolbar p-0">
-      <hr className="max-[1200.01px]:hidden" />
+  return (
+    <div role="group" aria-label="Placement tasks" className="zq-float zq-toolbar">
       <Button variant="ghost" size="sm" disabled={busy} onClick={workspace.exitPlacement}>
         <Icon name="chevronLeft" width={16} height={16} aria-hidden />
         Back to PCB
       </Button>
+      <hr />
       {TASKS.map(({ tab, label }) => (
         <Button
           key={tab}
@@ -35,14 +33,14 @@ export function TaskTools({ workspace }: { workspace: PlacementController }) {
           {label}
         </Button>
       ))}
-      <CanvasToolButton
-        icon="sparkles"
-        label="Ask about this placement draft"
+      <hr />
+      <AskButton
+        about="Ask about this placement draft"
         onClick={() => {
           workspace.set({ inspectorOpen: false })
           askAboutDraft(workspace)
         }}
       />
-    </div>,
+    </div>
   )
 }

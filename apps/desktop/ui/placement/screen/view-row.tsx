@@ -4,8 +4,6 @@ import { useStore } from 'zustand'
 import { cn } from '../../kit/cn.ts'
 import { Select } from '../../kit/fields/field.tsx'
 import type { ShownSide } from '../canvas/shown.ts'
-import { isDirty } from '../drafts/draft-state.ts'
-import { RECOVERY_FAILED } from '../drafts/recovery.ts'
 import type { PlacementController } from '../workspace/controller.ts'
 import { netNames, type PlacementState, shownSession, visibleEdges } from '../workspace/workspace-state.ts'
 import { EditingToolbar } from './editing-toolbar.tsx'
@@ -15,31 +13,22 @@ interface Props {
   workspace: PlacementController
 }
 
-/** Above the board: what of it is shown, and which draft this is. */
-export function ViewRow({ workspace }: Props) {
-  return (
-    <div className="zq-placement-view">
-      {!workspace.canvas && <EditingToolbar workspace={workspace} />}
-      <ViewControls workspace={workspace} />
-      {workspace.canvas ? (
-        <>
-          <SourceChip workspace={workspace} />
-          <ConnectionLegend workspace={workspace} />
-        </>
-      ) : (
-        <BoardSize workspace={workspace} />
-      )}
-    </div>
-  )
-}
+/** Above the board in the classic layout: what is done with it, and what of it is shown. */
+export const ViewRow = ({ workspace }: Props) => (
+  <div className="zq-placement-view">
+    <EditingToolbar workspace={workspace} />
+    <ViewControls workspace={workspace} />
+    <BoardSize workspace={workspace} />
+  </div>
+)
 
-function ViewControls({ workspace: { canvas, selectParts, set, view } }: Props) {
+export function ViewControls({ workspace: { canvas, selectParts, set, view } }: Props) {
   const side = useStore(view, (state) => state.side)
   const net = useStore(view, (state) => state.net)
   const analysis = useStore(view, (state) => state.analysis)
   const nets = useMemo(() => netNames(analysis), [analysis])
   return (
-    <div className={cn('zq-toolbar', canvas && 'zq-float')}>
+    <div className={cn('zq-toolbar zq-placement-view-controls', canvas && 'zq-float')}>
       <Select
         size="sm"
         aria-label="Board side"
@@ -76,33 +65,8 @@ const BoardSize = ({ workspace: { view } }: Props) => (
   </span>
 )
 
-/** Says that this is a draft, and whether it is saved. */
-function SourceChip({ workspace: { view } }: Props) {
-  const dirty = useStore(view, isDirty)
-  const isAtRisk = useStore(view, ({ recovery }) => recovery === RECOVERY_FAILED)
-  const facts = useStore(view, (state) => {
-    const { board, parts } = shownSession(state)!
-    return `${sizeText(board)} · ${parts.length} parts`
-  })
-  return (
-    <p className="min-w-0 flex-1 text-sm leading-4.5">
-      <span className="block truncate">
-        <b className="font-medium">Editing placement · {dirty ? 'Unsaved changes' : 'Layout saved'}</b>
-        <span className="text-muted"> · {facts}</span>
-      </span>
-      {isAtRisk ? (
-        <span role="alert" className="text-danger">
-          {RECOVERY_FAILED}
-        </span>
-      ) : (
-        <span className="zq-placement-separate">Edits stay separate from the original PCB</span>
-      )}
-    </p>
-  )
-}
-
 /** What the dashed lines are. */
-function ConnectionLegend({ workspace: { view } }: Props) {
+export function ConnectionLegend({ workspace: { view } }: Props) {
   const text = useStore(view, legendText)
   if (text === null) return null
   return (

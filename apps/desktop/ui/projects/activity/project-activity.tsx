@@ -29,10 +29,13 @@ export function ProjectActivity({ projectId }: { projectId: string }) {
         >
           <Icon name="activity" width={16} height={16} aria-hidden />
           <span className="max-[1100.01px]:sr-only">Activity</span>
-          {busy > 0 && <Badge tone="accent">{busy}</Badge>}
-          {jobs.attention.length > 0 && (
-            <Icon name="warning" width={14} height={14} className="text-warning" aria-hidden />
-          )}
+          {/* Over the corner, so that the header stays as it is while tasks come and go. */}
+          <span className="absolute -top-1 -right-1 flex items-center gap-0.5 rounded-full bg-panel">
+            {busy > 0 && <Badge tone="accent">{busy}</Badge>}
+            {jobs.attention.length > 0 && (
+              <Icon name="warning" width={14} height={14} className="text-warning" aria-hidden />
+            )}
+          </span>
         </Button>
       </Tooltip>
       <span role="status" className="sr-only">

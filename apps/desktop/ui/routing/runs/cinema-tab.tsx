@@ -1,4 +1,3 @@
-import { useState } from 'react'
 import { certain } from '../../../data/accessors/certain.ts'
 import { useBoardSources } from '../../../data/accessors/projects.ts'
 import { EmptyState } from '../../kit/feedback/empty-state.tsx'
@@ -7,18 +6,12 @@ import { Loading } from '../../kit/feedback/loading.tsx'
 import { useUiStore } from '../../state/ui-store.ts'
 import { MemberCinema } from './member-cinema.tsx'
 import { ProjectCinema } from './project-cinema.tsx'
-import { RoutingToolbar } from './routing-toolbar.tsx'
-
-interface Props {
-  canvas?: boolean
-  onOpenChecks?: () => void
-}
 
 /** The routing of the open project's board, or of one of its boards. */
-export function CinemaTab({ canvas = false, onOpenChecks }: Props) {
+export function CinemaTab({ canvas = false }: { canvas?: boolean }) {
   const projectId = useUiStore((state) => state.activeProjectId)
   const sources = useBoardSources(projectId)
-  const [isBusy, setBusy] = useState(false)
+  const boardId = useUiStore((state) => projectId && state.assemblyBoardByProject[projectId]?.sourceId)
   if (!projectId) return <EmptyState title="Choose a project" />
   if (!sources.data) {
     return sources.isError ? (
@@ -28,19 +21,9 @@ export function CinemaTab({ canvas = false, onOpenChecks }: Props) {
     )
   }
   if (sources.data.mode === 'assembly') {
-    return <MemberCinema key={projectId} projectId={projectId} canvas={canvas} onOpenChecks={onOpenChecks} />
+    return <MemberCinema key={`${projectId} ${boardId}`} projectId={projectId} canvas={canvas} />
   }
   return (
-    <>
-      {canvas && (
-        <RoutingToolbar projectId={projectId} disabled={isBusy || sources.isFetching} onOpenChecks={onOpenChecks} />
-      )}
-      <ProjectCinema
-        key={projectId}
-        projectId={projectId}
-        scopeReady={certain(sources) !== undefined}
-        onBusyChange={setBusy}
-      />
-    </>
+    <ProjectCinema key={projectId} projectId={projectId} scopeReady={certain(sources) !== undefined} canvas={canvas} />
   )
 }

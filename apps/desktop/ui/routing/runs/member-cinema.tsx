@@ -1,24 +1,20 @@
 import { directoryPrefix } from '@orvenix/common/project-paths'
 import { ASSEMBLY_MANIFEST_PATH } from '@orvenix/model/assembly'
-import { useState } from 'react'
 import { certain } from '../../../data/accessors/certain.ts'
-import { restoreAssemblySelection } from '../../../data/inspections/assembly.ts'
 import { Button } from '../../kit/button.tsx'
 import { CanvasToolButton } from '../../kit/bars/canvas-tool-button.tsx'
 import { EmptyState } from '../../kit/feedback/empty-state.tsx'
 import { askAboutSurface, useAssistantSurface } from '../../state/assistant.ts'
+import { useBoardWork } from '../../state/board-work.ts'
 import { isActiveProject, type OutputSource, useOutputSource } from '../../state/navigation.ts'
 import { useUiStore } from '../../state/ui-store.ts'
-import { AssemblyBoardPicker } from '../../widgets/assembly-board-picker.tsx'
 import { SourceSelect } from '../../widgets/source-select.tsx'
 import { ProjectCinema } from './project-cinema.tsx'
-import { RoutingToolbar } from './routing-toolbar.tsx'
 
 interface Props {
   projectId: string
-  /** Whether the view stands on the canvas, whose bar takes its tools. */
+  /** Whether the view stands on the canvas, in whose bar the board is chosen. */
   canvas: boolean
-  onOpenChecks?: (() => void) | undefined
 }
 
 const INSTRUCTION =
@@ -27,11 +23,11 @@ const QUESTION =
   'Review this board’s saved source and routing needs. Explain the remaining connections and router settings before proposing a candidate.'
 
 /** The routing of one member board of an assembly, and the choice which one. */
-export function MemberCinema({ projectId, canvas, onOpenChecks }: Props) {
+export function MemberCinema({ projectId, canvas }: Props) {
   const source = useOutputSource(projectId)
   const { sources, data, row, ready, choose } = source
   const { directory, selection: board } = source.board
-  const [isBusy, setBusy] = useState(false)
+  const isBusy = useBoardWork((work) => work.isBusy)
   const surface = {
     projectId,
     label: 'Routing / Board source',
@@ -46,14 +42,9 @@ export function MemberCinema({ projectId, canvas, onOpenChecks }: Props) {
     useUiStore.getState().setBoardTab('pcb')
   }
   const isCurrent = board?.manifestSha256 === data?.manifestSha256
-  const disabled = isBusy || !certain(sources)
   return (
     <div className="flex h-full flex-col">
-      {canvas ? (
-        <RoutingToolbar projectId={projectId} disabled={disabled} onOpenChecks={onOpenChecks}>
-          <BoardPicker projectId={projectId} source={source} disabled={isBusy} />
-        </RoutingToolbar>
-      ) : (
+      {!canvas && (
         <div className="flex flex-none items-center gap-2 border-b border-line px-3 py-1.5">
           <SourceSelect
             size="sm"
@@ -63,7 +54,7 @@ export function MemberCinema({ projectId, canvas, onOpenChecks }: Props) {
             value={source.sourceId}
             unavailable="source unavailable"
             missing={null}
-            disabled={disabled}
+            disabled={isBusy || !certain(sources)}
             onChoose={choose}
           />
           <CanvasToolButton
@@ -84,38 +75,13 @@ export function MemberCinema({ projectId, canvas, onOpenChecks }: Props) {
             sourceSha256={row.pcbSha256}
             sourceName={row.source.name}
             onOpenPcb={openPcb}
-            onBusyChange={setBusy}
+            canvas={canvas}
           />
         ) : (
           <NoSource source={source} />
         )}
       </div>
     </div>
-  )
-}
-
-interface PickerProps {
-  projectId: string
-  source: OutputSource
-  disabled: boolean
-}
-
-function BoardPicker({ projectId, source: { data, choose }, disabled }: PickerProps) {
-  const saved = useUiStore((state) => state.assemblyBoardByProject[projectId])
-  if (!data) return null
-  const { setAssemblyBoard, setWorkspaceArea } = useUiStore.getState()
-  return (
-    <AssemblyBoardPicker
-      projectId={projectId}
-      data={data}
-      selection={restoreAssemblySelection(data, saved)}
-      disabled={disabled}
-      onChoose={(selection) => {
-        choose(selection.sourceId)
-        setAssemblyBoard(selection) // the very board, where several are made from one source
-      }}
-      onBack={() => setWorkspaceArea('overview')}
-    />
   )
 }
 

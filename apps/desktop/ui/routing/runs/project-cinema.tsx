@@ -4,7 +4,9 @@ import { EmptyState } from '../../kit/feedback/empty-state.tsx'
 import { Select } from '../../kit/fields/field.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import { Loading } from '../../kit/feedback/loading.tsx'
+import { AskButton } from '../../kit/bars/ask-button.tsx'
 import { TaskButton } from '../../kit/bars/task-button.tsx'
+import { ViewLine } from '../../kit/bars/view-line.tsx'
 import { Tooltip } from '../../kit/popups/tooltip.tsx'
 import { useFocusReturn } from '../../kit/focus/use-focus-return.ts'
 import { useAssistantSurface } from '../../state/assistant.ts'
@@ -16,7 +18,7 @@ import { usePlaying } from '../playback/playing.ts'
 import { RouteCandidateReview } from './route-candidate-review.tsx'
 import { FailureNotice } from './failure-notice.tsx'
 import { type RoutedBoard, type Routing, useRouting } from './routing.ts'
-import { routingSurface } from './routing-surface.ts'
+import { askAboutRouting, routingSurface } from './routing-surface.ts'
 import { RoutingFeedback } from './routing-feedback.tsx'
 import { RoutingReference } from './routing-reference.tsx'
 import { optionOfRun } from './router-options.ts'
@@ -27,12 +29,13 @@ import './routing.css'
 interface Props extends RoutedBoard {
   /** Shows the saved board. */
   onOpenPcb?: () => void
-  onBusyChange?: (busy: boolean) => void
+  /** Whether the view stands on the canvas. */
+  canvas?: boolean
 }
 
 /** Routes one board, and shows its runs as films. */
-export function ProjectCinema({ onOpenPcb, onBusyChange, ...routed }: Props) {
-  const routing = useRouting(routed, onBusyChange)
+export function ProjectCinema({ onOpenPcb, canvas = false, ...routed }: Props) {
+  const routing = useRouting(routed)
   const { film, projectId } = routing
   const [isSetupOpen, setSetupOpen] = useState(false)
   const [isDetailed, setDetailed] = useState(true)
@@ -48,38 +51,45 @@ export function ProjectCinema({ onOpenPcb, onBusyChange, ...routed }: Props) {
   }
   return (
     <section aria-label="Board routing" data-testid="routing" className="zq-routing" data-film={film && ''}>
-      <header>
-        <h1 className="text-lg">{routing.sourceName ? `Routing · ${routing.sourceName}` : 'Routing'}</h1>
-        <p role="status" className="min-w-48 flex-1 text-sm text-muted">
-          {headline(routing)}
-        </p>
-        <div className="zq-float zq-toolbar">
-          {film && (
-            <TaskButton
-              icon="fileLayers"
-              label="Layers and run details"
-              aria-pressed={isDetailed}
-              onClick={() => setDetailed(!isDetailed)}
-            />
-          )}
-          <Button
-            ref={setupOpener}
-            variant={film || isSetupOpen ? 'ghost' : 'primary'}
-            size="sm"
-            aria-expanded={isSetupOpen}
-            data-testid="routing-setup-toggle"
-            onClick={() => setSetupOpen(!isSetupOpen)}
-          >
-            {isSetupOpen ? 'Close setup' : film ? 'New run' : 'Set up routing'}
-          </Button>
-          {routing.cancelState && <CancelRun routing={routing} successor={setupOpener} />}
-          <Candidate routing={routing} isMain={!isSetupOpen} onOpenPcb={openPcb} />
-        </div>
-      </header>
+      <ViewLine
+        rows={2}
+        status={
+          <div className="zq-float zq-toolbar flex-none">
+            {canvas && <AskButton about="Ask about routing this board" onClick={() => askAboutRouting(projectId)} />}
+            {film && (
+              <TaskButton
+                icon="fileLayers"
+                label="Layers and run details"
+                aria-pressed={isDetailed}
+                onClick={() => setDetailed(!isDetailed)}
+              />
+            )}
+            <Button
+              ref={setupOpener}
+              variant={film || isSetupOpen ? 'ghost' : 'primary'}
+              size="sm"
+              aria-expanded={isSetupOpen}
+              data-testid="routing-setup-toggle"
+              onClick={() => setSetupOpen(!isSetupOpen)}
+            >
+              {isSetupOpen ? 'Close setup' : film ? 'New run' : 'Set up routing'}
+            </Button>
+            {routing.cancelState && <CancelRun routing={routing} successor={setupOpener} />}
+            <Candidate routing={routing} isMain={!isSetupOpen} onOpenPcb={openPcb} />
+          </div>
+        }
+      >
+        <h1 className="flex-none text-lg">{routing.sourceName ? `Routing · ${routing.sourceName}` : 'Routing'}</h1>
+        <Tooltip cut text={headline(routing)} className="min-w-0">
+          <p role="status" className="truncate text-sm text-muted">
+            {headline(routing)}
+          </p>
+        </Tooltip>
+      </ViewLine>
       <RoutingFeedback routing={routing}>
         {!isSetupOpen && <FailureNotice routing={routing} onOpenPcb={openPcb} />}
       </RoutingFeedback>
-      <div className="relative my-2 min-h-0 flex-1">
+      <div className="relative min-h-0 flex-1">
         <Stage routing={routing} onPainted={setShapes} />
         {isSetupOpen && (
           <SetupPanel

@@ -1,4 +1,7 @@
+import { askAboutSurface, focusedSurface } from '../../state/assistant.ts'
+import { isActiveProject } from '../../state/navigation.ts'
 import type { AssistantSurface } from '../../state/ui-state.ts'
+import { useUiStore } from '../../state/ui-store.ts'
 import type { Routing } from './routing.ts'
 
 const INSTRUCTION =
@@ -22,3 +25,14 @@ export const routingSurface = (routing: Routing, isSetupOpen: boolean): Assistan
     instruction: INSTRUCTION,
   }),
 })
+
+const QUESTION =
+  'Review this board’s saved source and routing needs. Explain the remaining connections, current candidate and router settings before proposing changes.'
+
+/** With what the screen in front tells of itself. */
+export function askAboutRouting(projectId: string): void {
+  if (!isActiveProject(projectId)) return
+  const state = useUiStore.getState()
+  const details = JSON.stringify({ board: state.assemblyBoardByProject[projectId] })
+  askAboutSurface(focusedSurface(state) ?? { projectId, label: 'Board / Routing', details }, QUESTION)
+}

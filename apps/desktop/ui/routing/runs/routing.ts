@@ -1,11 +1,12 @@
 import type { BoardSourceSelection } from '@orvenix/model/assembly'
 import { PCB_PATH, PCB_SVG_PATH } from '@orvenix/model/project-files'
-import { useEffect, useEffectEvent, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { certain } from '../../../data/accessors/certain.ts'
 import { useProject } from '../../../data/accessors/projects.ts'
 import { routeRunIsActive, useRouters } from '../../../data/accessors/routing.ts'
 import { useRunTool } from '../../../data/accessors/tool-runs.ts'
 import { toolFailure } from '../../../data/inspections/tool-reply.ts'
+import { useBoardWork } from '../../state/board-work.ts'
 import { isActiveProject } from '../../state/navigation.ts'
 import { useCinemaStore } from '../playback/playback.ts'
 import { DEFAULT_ROUTER, optionOfRun, routerPickerOptions } from './router-options.ts'
@@ -29,7 +30,7 @@ export interface RoutedBoard {
 export type Routing = ReturnType<typeof useRouting>
 
 /** Everything that can be done with a board's routing, and how it stands. */
-export function useRouting(routed: RoutedBoard, onBusyChange?: (busy: boolean) => void) {
+export function useRouting(routed: RoutedBoard) {
   const { projectId, scopeReady, sourceSha256, prefix = '' } = routed
   const [board] = useState(routed.board) // the same as long as the view stands, though its record is made anew
   const project = useProject(projectId)
@@ -46,10 +47,9 @@ export function useRouting(routed: RoutedBoard, onBusyChange?: (busy: boolean) =
 
   const isRunning = run !== undefined && routeRunIsActive(run)
   const isBusy = isApplying || isStarting || isRunning || runs.some(routeRunIsActive)
-  const report = useEffectEvent((busy: boolean) => onBusyChange?.(busy))
   useEffect(() => {
-    report(isBusy)
-    return () => report(false)
+    useBoardWork.setState({ isBusy })
+    return () => useBoardWork.setState({ isBusy: false })
   }, [isBusy])
 
   const options = routerPickerOptions(routers.data?.routers ?? [], routers.data?.preferredRouter)

@@ -50,17 +50,22 @@ test('on the canvas the saved board shows as it will look, until a comment or th
   await button('Edit placement').click()
   await shown('placement').toBeVisible()
   await expect.element(page.getByRole('tab', { selected: true })).toHaveTextContent('2D')
-  await expect.element(button('Routing')).not.toBeInTheDocument()
+  await expect.element(button('Edit placement')).toHaveAttribute('aria-current', 'page')
+  await button('Routing').click()
+  await shown('cinema').toBeVisible()
+  await expect.element(button('Routing')).toHaveFocus()
+  await button('Routing').click()
+  await shown('comparison').toBeVisible()
 })
 
 test('a view finds the place for its tools when it appears', async () => {
   const found = vi.fn<(slot: Element | null) => void>()
-  BOARD_VIEWS.cinema = function Routing() {
-    useLayoutEffect(() => found(document.querySelector('[data-routing-toolbar-slot]')), [])
+  BOARD_VIEWS.cad = function Mechanical() {
+    useLayoutEffect(() => found(document.querySelector('[data-mechanical-toolbar-slot]')), [])
     return null
   }
   await show({ canvas: true })
-  await button('Routing').click()
+  useUiStore.getState().setWorkspaceArea('mechanical')
   await expect.poll(() => found.mock.calls).toEqual([[expect.any(HTMLElement)]])
 })
 

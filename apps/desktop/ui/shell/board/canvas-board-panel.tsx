@@ -3,20 +3,15 @@ import { restoreAssemblySelection } from '../../../data/inspections/assembly.ts'
 import { AssemblyBoardPicker } from '../../widgets/assembly-board-picker.tsx'
 import { CanvasToolButton } from '../../kit/bars/canvas-tool-button.tsx'
 import { cn } from '../../kit/cn.ts'
-import { Icon, type IconName } from '../../kit/icon.tsx'
+import { Icon } from '../../kit/icon.tsx'
 import { Tabs } from '../../kit/bars/tabs.tsx'
-import { TaskButton } from '../../kit/bars/task-button.tsx'
+import { BoardTasks } from '../../widgets/board-tasks.tsx'
 import { BoardViewTabs } from '../../widgets/board-view-tabs.tsx'
 import { WorkspaceMenu } from '../../kit/popups/workspace-menu.tsx'
 import { BOARD_SCREENS } from '../../state/board-views.ts'
+import { useBoardWork } from '../../state/board-work.ts'
 import { SCREENS } from '../../state/screens.ts'
-import {
-  type BoardTab,
-  VIEW_FACTS,
-  WORKSPACE_AREAS,
-  type WorkspaceArea,
-  workspaceViews,
-} from '../../state/view-facts.ts'
+import { VIEW_FACTS, WORKSPACE_AREAS, type WorkspaceArea, workspaceViews } from '../../state/view-facts.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { tellBarHeight } from '../canvas/bar-height.ts'
 import { comparedTab, comparesViews } from './comparison.ts'
@@ -63,9 +58,9 @@ function Controls({ navigation, ...panel }: Panel & { navigation?: ReactNode }) 
   const { importedBoard: ImportedBoard } = BOARD_SCREENS
   const { hostedReview: HostedReview } = SCREENS
   const isBoards = area === 'boards'
-  const { toolbar } = VIEW_FACTS[tab]
-  const showsTools = isBoards && !toolbar
+  const { isTask, toolbar } = VIEW_FACTS[tab]
   const toolSlot = toolbar && <div key={toolbar} {...{ [toolbar]: '' }} />
+  const isBusy = useBoardWork((work) => work.isBusy)
   return (
     <div ref={tellBarHeight} className="zq-canvas-bar zq-board-controls">
       <div className="zq-float zq-toolbar [&>hr:last-child]:hidden">
@@ -74,9 +69,9 @@ function Controls({ navigation, ...panel }: Panel & { navigation?: ReactNode }) 
         {isBoards && projectId && panel.sources.data?.mode === 'single' && ImportedBoard && (
           <ImportedBoard projectId={projectId} />
         )}
-        {isBoards && tab === 'placement' && <MemberBoardPicker {...panel} />}
-        <ViewSwitcher {...panel} />
-        {showsTools && <BoardTools {...panel} />}
+        {isTask && <MemberBoardPicker {...panel} disabled={isBusy} />}
+        <ViewSwitcher {...panel} disabled={isBusy} />
+        {isBoards && !isTask && <BoardTools {...panel} />}
         {area !== 'review' && toolSlot}
       </div>
       {area === 'review' && tab === 'diff' && projectId && HostedReview && (
@@ -85,10 +80,15 @@ function Controls({ navigation, ...panel }: Panel & { navigation?: ReactNode }) 
         </div>
       )}
       {area === 'review' && toolSlot /* not a tool: what the views are about */}
-      {showsTools ? (
-        <div className="zq-float zq-toolbar ml-auto empty:hidden [&>hr:last-child]:hidden">
+      {isBoards ? (
+        <div className="zq-float zq-toolbar ml-auto">
           <ComparisonToggle {...panel} />
-          <Tasks {...panel} />
+          <BoardTasks
+            tab={tab}
+            disabled={isBusy}
+            onOpen={useUiStore.getState().setWorkspaceTab}
+            onOpenChecks={panel.openChecks}
+          />
         </div>
       ) : (
         <div
@@ -100,7 +100,7 @@ function Controls({ navigation, ...panel }: Panel & { navigation?: ReactNode }) 
   )
 }
 
-function MemberBoardPicker({ projectId, sources }: Panel) {
+function MemberBoardPicker({ projectId, sources, disabled }: Panel & { disabled: boolean }) {
   const saved = useUiStore((state) => (projectId ? state.assemblyBoardByProject[projectId] : undefined))
   const { data } = sources
   if (!projectId || data?.mode !== 'assembly') return null
@@ -110,18 +110,17 @@ function MemberBoardPicker({ projectId, sources }: Panel) {
       projectId={projectId}
       data={data}
       selection={restoreAssemblySelection(data, saved)}
+      disabled={disabled}
       onChoose={setAssemblyBoard}
       onBack={() => setWorkspaceArea('overview')}
     />
   )
 }
 
-function ViewSwitcher({ area, tab }: Panel) {
+function ViewSwitcher({ area, tab, disabled }: Panel & { disabled: boolean }) {
   const { setWorkspaceTab } = useUiStore.getState()
   if (area === 'boards') {
-    if (tab === 'cinema') return null // it needs the room
-    const value = tab === 'placement' ? 'pcb' : tab
-    return <BoardViewTabs value={value} onChange={setWorkspaceTab} />
+    return <BoardViewTabs value={VIEW_FACTS[tab].isTask ? 'pcb' : tab} disabled={disabled} onChange={setWorkspaceTab} />
   }
   const views = workspaceViews(area)
   if (views.length < 2) return null
@@ -178,18 +177,6 @@ function ComparisonToggle({ area, tab, projectId }: Panel) {
         onClick={() => useUiStore.getState().setBoardComparison(!compares)}
       />
       <hr />
-    </>
-  )
-}
-
-function Tasks({ tab, openChecks }: Panel) {
-  const task = (label: string, icon: IconName, run: () => void) => <TaskButton {...{ label, icon }} onClick={run} />
-  const open = (view: BoardTab) => () => useUiStore.getState().setWorkspaceTab(view)
-  return (
-    <>
-      {tab === 'pcb' && task('Edit placement', 'pcb', open('placement'))}
-      {task('Routing', 'route', open('cinema'))}
-      {task('Checks', 'checkCircle', openChecks)}
     </>
   )
 }

@@ -1,0 +1,61 @@
+import { useStore } from 'zustand'
+import { ViewLine } from '../../kit/bars/view-line.tsx'
+import { isDirty } from '../drafts/draft-state.ts'
+import { RECOVERY_FAILED } from '../drafts/recovery.ts'
+import type { PlacementController } from '../workspace/controller.ts'
+import { shownSession } from '../workspace/workspace-state.ts'
+import { DraftActions } from './header.tsx'
+import { sizeText } from './numbers.ts'
+import { TaskTools } from './task-tools.tsx'
+import { ViewControls } from './view-row.tsx'
+
+interface Props {
+  workspace: PlacementController
+  onOpenFile: () => void
+}
+
+/** On the canvas: all that is to be done with the draft, what of the board is shown, and how the draft stands. */
+export function CanvasLine({ workspace, onOpenFile }: Props) {
+  const hasDraft = useStore(workspace.view, (state) => shownSession(state) !== null)
+  return (
+    <ViewLine
+      rows={2}
+      status={
+        <>
+          {hasDraft && <DraftState workspace={workspace} />}
+          <div className="zq-float zq-toolbar flex-none">
+            <DraftActions workspace={workspace} onOpenFile={onOpenFile} />
+          </div>
+        </>
+      }
+    >
+      <TaskTools workspace={workspace} />
+      {hasDraft && <ViewControls workspace={workspace} />}
+    </ViewLine>
+  )
+}
+
+/** Says that this is a draft, and whether it is saved. */
+function DraftState({ workspace: { view } }: Pick<Props, 'workspace'>) {
+  const dirty = useStore(view, isDirty)
+  const isAtRisk = useStore(view, ({ recovery }) => recovery === RECOVERY_FAILED)
+  const facts = useStore(view, (state) => {
+    const { board, parts } = shownSession(state)!
+    return `${sizeText(board)} · ${parts.length} parts`
+  })
+  return (
+    <p className="zq-placement-state">
+      <span>
+        <b className="font-medium">Editing placement · {dirty ? 'Unsaved changes' : 'Layout saved'}</b>
+        <span className="text-muted"> · {facts}</span>
+      </span>
+      {isAtRisk ? (
+        <span role="alert" className="text-danger">
+          {RECOVERY_FAILED}
+        </span>
+      ) : (
+        <span className="text-muted">Edits stay separate from the original PCB</span>
+      )}
+    </p>
+  )
+}
