@@ -52,11 +52,13 @@ test('a toolbar is one tab stop, at the tool used last, and arrow keys pass what
   await expect.element(button('Front')).toHaveFocus()
 })
 
-test('a choice that was off at first with all of its form is reached where it stands', async () => {
+test('a tool that was off at first with all of its form is reached where it stands', async () => {
   const sides = ['Front', 'Inner', 'Back'].map((label) => ({ id: label, label }))
   const form = (disabled: boolean) => (
     <fieldset disabled={disabled}>
-      <Segment label="Side" options={sides} value="Inner" onChange={nothing} />
+      <Toolbar label="Sides" groups={[]}>
+        <Segment label="Side" options={sides} value="Inner" onChange={nothing} />
+      </Toolbar>
     </fieldset>
   )
   const { rerender } = await render(form(true))

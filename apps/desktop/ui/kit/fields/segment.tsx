@@ -1,7 +1,5 @@
-import { useRef } from 'react'
 import { Button } from '../button.tsx'
 import { Icon, type IconName } from '../icon.tsx'
-import { useRovingFocus } from '../focus/roving-focus.ts'
 
 interface SegmentOption<Id extends string> {
   id: Id
@@ -19,18 +17,14 @@ interface Props<Id extends string> {
   onChange: (id: Id) => void
 }
 
-/** Two to four short choices that change the view. */
-export function Segment<Id extends string>({ label, options, value, onChange }: Props<Id>) {
-  const boxRef = useRef<HTMLDivElement>(null)
-  const onKeyDown = useRovingFocus(boxRef)
-  return (
-    <div ref={boxRef} role="group" aria-label={label} className="zq-segment" onKeyDown={onKeyDown}>
-      {options.map(({ id, label: word, icon, ...rest }) => (
-        <Button {...rest} key={id} variant="ghost" size="sm" aria-pressed={id === value} onClick={() => onChange(id)}>
-          {icon && <Icon name={icon} width={16} height={16} aria-hidden />}
-          {word}
-        </Button>
-      ))}
-    </div>
-  )
-}
+/** Two to four short choices that change the view. To assistive technology they are plain buttons, so Tab reaches each. */
+export const Segment = <Id extends string>({ label, options, value, onChange }: Props<Id>) => (
+  <div role="group" aria-label={label} className="zq-segment">
+    {options.map(({ id, label: word, icon, ...rest }) => (
+      <Button {...rest} key={id} variant="ghost" size="sm" aria-pressed={id === value} onClick={() => onChange(id)}>
+        {icon && <Icon name={icon} width={16} height={16} aria-hidden />}
+        {word}
+      </Button>
+    ))}
+  </div>
+)

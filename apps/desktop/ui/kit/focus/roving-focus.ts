@@ -17,7 +17,7 @@ export function useRovingFocus(boxRef: RefObject<HTMLElement | null>, { isColumn
 
   useLayoutEffect(() => {
     const box = boxRef.current
-    if (!box || isInToolbar(box)) return undefined
+    if (!box) return undefined
     const mark = () => {
       const controls = controlsIn(box)
       const stop =
@@ -51,7 +51,7 @@ export function useRovingFocus(boxRef: RefObject<HTMLElement | null>, { isColumn
   }, [boxRef])
 
   return (event: KeyboardEvent<HTMLElement>) => {
-    if (event.defaultPrevented || isInToolbar(event.currentTarget)) return
+    if (event.defaultPrevented) return
     const controls = controlsIn(event.currentTarget)
     const index = controls.findIndex((control) => control === event.target)
     if (index < 0) return
@@ -62,9 +62,6 @@ export function useRovingFocus(boxRef: RefObject<HTMLElement | null>, { isColumn
     controls[target]?.focus()
   }
 }
-
-/** The buttons of a segment in a toolbar are that toolbar's. */
-const isInToolbar = (box: Element): boolean => box.parentElement?.closest('[role="toolbar"]') !== null
 
 const controlsIn = (box: Element): HTMLElement[] =>
   [...box.querySelectorAll<HTMLElement>(CONTROLS)].filter((control) => control.getClientRects().length > 0)

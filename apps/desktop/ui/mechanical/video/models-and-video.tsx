@@ -2,6 +2,7 @@ import { ASSEMBLY_MANIFEST_PATH } from '@orvenix/model/assembly'
 import { Button } from '../../kit/button.tsx'
 import { EmptyState } from '../../kit/feedback/empty-state.tsx'
 import { Spinner } from '../../kit/marks.tsx'
+import { PageHead } from '../../kit/page-head.tsx'
 import { useOutputSource } from '../../state/navigation.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { SourceSelect } from '../../widgets/source-select.tsx'
@@ -13,11 +14,11 @@ export function ModelsAndVideo({ projectId }: { projectId: string }) {
   const source = useOutputSource(projectId)
   const { sources, data, assembly, row, board, ready, choose } = source
   const heading = (
-    <header className="grid gap-2">
-      <h1 className="text-xl font-semibold">Models & video</h1>
-      {assembly && (
-        <p className="text-muted">Create outputs for one board source. Assembly position and fit stay separate.</p>
-      )}
+    <div className="grid gap-2">
+      <PageHead
+        title="Models & video"
+        text={assembly && 'Create outputs for one board source. Assembly position and fit stay separate.'}
+      />
       {assembly && data && (
         <SourceSelect
           aria-label="Board source for models and video"
@@ -27,7 +28,7 @@ export function ModelsAndVideo({ projectId }: { projectId: string }) {
           onChoose={choose}
         />
       )}
-    </header>
+    </div>
   )
   const isUsable =
     data && (!assembly || (board.selection?.manifestSha256 === data.manifestSha256 && row?.pcbSha256 !== undefined))

@@ -7,6 +7,7 @@ import { FeedbackNotice } from '../../kit/feedback/feedback-notice.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import { LoadError } from '../../kit/feedback/load-error.tsx'
 import { Spinner } from '../../kit/marks.tsx'
+import { PageHead } from '../../kit/page-head.tsx'
 import { askAboutSurface, useAssistantSurface } from '../../state/assistant.ts'
 import { isActiveProject, type OutputSource } from '../../state/navigation.ts'
 import { type BoardTab, stencilThicknessMm, useUiStore } from '../../state/ui-store.ts'
@@ -66,28 +67,25 @@ export function ExportFiles({ projectId }: { projectId: string }) {
   const toLibrary = to('renders')
   return (
     <div className="zq-page flex h-full flex-col gap-4" data-testid="export-files">
-      <header className="flex flex-wrap items-end justify-between gap-3">
-        <div className="min-w-0">
-          <h1 className="text-xl font-semibold">Export files</h1>
-          <p className="text-muted">
-            {assembly
-              ? 'Choose a board, then select the files to export.'
-              : hasPcb
-                ? 'Choose the files to export from this board. Exported files appear in Library.'
-                : 'Add a saved KiCad PCB to create manufacturing files.'}
-          </p>
-        </div>
-        <div className="flex items-center gap-2">
-          <Button variant="ghost" onClick={() => askAboutSurface(surface, EXPORT_QUESTION)}>
-            <Icon name="sparkles" width={17} height={17} aria-hidden />
-            Ask about these export settings
-          </Button>
-          <Button onClick={toLibrary}>
-            <Icon name="library" width={17} height={17} aria-hidden />
-            Saved outputs
-          </Button>
-        </div>
-      </header>
+      <PageHead
+        title="Export files"
+        text={
+          assembly
+            ? 'Choose a board, then select the files to export.'
+            : hasPcb
+              ? 'Choose the files to export from this board. Exported files appear in Library.'
+              : 'Add a saved KiCad PCB to create manufacturing files.'
+        }
+      >
+        <Button variant="ghost" size="sm" onClick={() => askAboutSurface(surface, EXPORT_QUESTION)}>
+          <Icon name="sparkles" width={16} height={16} aria-hidden />
+          Ask about these export settings
+        </Button>
+        <Button size="sm" onClick={toLibrary}>
+          <Icon name="library" width={16} height={16} aria-hidden />
+          Saved outputs
+        </Button>
+      </PageHead>
       {assembly && (
         <SourceSelect
           aria-label="Board source for exports"

@@ -4,6 +4,7 @@ import { CanvasToolButton } from '../../kit/bars/canvas-tool-button.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import { Tooltip } from '../../kit/popups/tooltip.tsx'
 import { WorkspaceMenu } from '../../kit/popups/workspace-menu.tsx'
+import { PageHead } from '../../kit/page-head.tsx'
 import { isActiveProject } from '../../state/navigation.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import type { Library } from './use-library.ts'
@@ -20,11 +21,7 @@ export function LibraryHead({ projectId, library, refresh, onRender, onTrash }: 
   const { boards, isAssembly, hasPcb, filter, needsReview } = library
   const ready = certain(boards) !== undefined
   return (
-    <div className="flex flex-wrap items-end gap-2">
-      <div className="min-w-0 flex-[1_1_16rem]">
-        <h1 className="text-xl">Saved outputs</h1>
-        <p className="truncate text-muted">Images, videos, models and manufacturing files from this project.</p>
-      </div>
+    <PageHead title="Saved outputs" text="Images, videos, models and manufacturing files from this project.">
       <CanvasToolButton
         icon="refresh"
         label={refresh.busy ? 'Refreshing outputs…' : 'Refresh outputs'}
@@ -64,7 +61,7 @@ export function LibraryHead({ projectId, library, refresh, onRender, onTrash }: 
         <Icon name="image" width={16} height={16} aria-hidden />
         Render board image
       </Button>
-    </div>
+    </PageHead>
   )
 }
 

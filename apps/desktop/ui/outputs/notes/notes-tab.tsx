@@ -11,6 +11,7 @@ import { LoadError } from '../../kit/feedback/load-error.tsx'
 import { Spinner } from '../../kit/marks.tsx'
 import { Status } from '../../kit/feedback/status.tsx'
 import { WorkspaceMenu } from '../../kit/popups/workspace-menu.tsx'
+import { PageHead } from '../../kit/page-head.tsx'
 import { useAssistantSurface } from '../../state/assistant.ts'
 import { isActiveProject } from '../../state/navigation.ts'
 import { useUiStore } from '../../state/ui-store.ts'
@@ -20,6 +21,9 @@ import { useNotes } from './use-notes.ts'
 
 /** As much of a draft as the assistant is told. */
 const TOLD_LENGTH = 4000
+
+/** Lines no longer than one can read, on a paper as wide as the page. */
+const LINES = 'py-4 ps-4 pe-[max(1rem,100%-56rem)]'
 
 const PAPERS = {
   review: 'Saved notes review',
@@ -97,14 +101,11 @@ function NotesEditor({ projectId }: { projectId: string }) {
   }
 
   return (
-    <div ref={rootRef} className="mx-auto flex h-full w-full max-w-4xl flex-col gap-3 p-4" onKeyDown={onKeyDown}>
-      <header className="flex flex-wrap items-center gap-2">
-        <div className="zq-lines min-w-48 flex-1">
-          <h1 className="text-xl">Project notes</h1>
-          <small>Decisions, requirements and open questions shared across this project.</small>
-        </div>
+    <div ref={rootRef} className="zq-page flex h-full flex-col gap-3" onKeyDown={onKeyDown}>
+      <PageHead title="Project notes" text="Decisions, requirements and open questions shared across this project.">
         <Button
           variant="ghost"
+          size="sm"
           aria-pressed={reviews || previews}
           onClick={() => (reviews ? setReviews(false) : setPreviews(!previews))}
         >
@@ -122,10 +123,10 @@ function NotesEditor({ projectId }: { projectId: string }) {
           </button>
           <p className="zq-menu-caption">Saved as NOTES.md. Markdown formatting is optional.</p>
         </WorkspaceMenu>
-        <Button variant="primary" disabled={!draft.canSave} onClick={() => void draft.save()}>
+        <Button variant="primary" size="sm" disabled={!draft.canSave} onClick={() => void draft.save()}>
           {saving ? 'Saving…' : !dirty && hasFile ? 'Saved' : 'Save notes'}
         </Button>
-      </header>
+      </PageHead>
 
       {changedOutside && (
         <FeedbackNotice
@@ -176,7 +177,7 @@ function NotesEditor({ projectId }: { projectId: string }) {
         <textarea
           ref={textRef}
           aria-label="Project notes"
-          className={cn('zq-field min-h-0 flex-1 resize-none bg-panel p-4 pb-20', mode !== 'editor' && 'hidden')}
+          className={cn('zq-field min-h-0 flex-1 bg-panel', LINES, mode !== 'editor' && 'hidden')}
           placeholder={
             'What should everyone working on this project know?\n\nWrite decisions, requirements, open questions or bring-up notes…'
           }
@@ -184,7 +185,7 @@ function NotesEditor({ projectId }: { projectId: string }) {
           onChange={(event) => draft.edit(event.target.value)}
         />
         {mode !== 'editor' && (
-          <div className="min-h-0 flex-1 overflow-auto rounded-md border border-line bg-panel p-4 pb-20">
+          <div className={cn('min-h-0 flex-1 overflow-auto rounded-md border border-line bg-panel', LINES)}>
             {reviews && <p className="zq-hint pb-3">Saved file · Your draft is kept</p>}
             <Rendered
               text={reviews ? saved : text}

@@ -8,6 +8,7 @@ import { focusIfLost } from '../../kit/focus/focus.ts'
 import { Legend, type LegendItem } from '../../kit/legend.tsx'
 import { Spinner } from '../../kit/marks.tsx'
 import { Status } from '../../kit/feedback/status.tsx'
+import { PageHead } from '../../kit/page-head.tsx'
 import { ReadError } from '../../widgets/read-error.tsx'
 import { timelineEntryLabel } from '../history/timeline.ts'
 import { BoardPairView } from '../pairs/board-pair-view.tsx'
@@ -67,20 +68,18 @@ export function ConnectionsWorkspace({ projectId }: { projectId: string }) {
         showsLines={showsLines}
         onToggleLines={() => setShowsLines(!showsLines)}
       />
-      <div className="flex items-end gap-4 px-[calc(var(--zq-canvas-gutter)+2px)] pb-3">
-        <div className="min-w-0 flex-1">
-          <h1 className="text-xl">Connections</h1>
-          <p className="truncate text-muted">
-            Choose two boards. Select a part, choose its partner, then save the pin connections.
-          </p>
-        </div>
+      <PageHead
+        title="Connections"
+        text="Choose two boards. Select a part, choose its partner, then save the pin connections."
+        className="px-(--zq-canvas-gutter) pt-2 pb-3"
+      >
         {connections.error && (
           <div role="alert" className="min-w-0">
             <Status state="failed">{connections.error}</Status>
           </div>
         )}
         <ColourGuide baseline={views.left.data?.baseline ?? views.right.data?.baseline} />
-      </div>
+      </PageHead>
       <div className="relative flex min-h-0 flex-1 gap-3 px-(--zq-canvas-gutter) pb-6 max-[780px]:flex-col">
         {isListOpen && <LinkList {...{ projectId, connections }} suggesting={isSuggesting} />}
         <Boards connections={connections} showsLines={showsLines} />

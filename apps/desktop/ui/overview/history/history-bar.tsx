@@ -5,6 +5,7 @@ import { useBoardWorkspaceAction } from '../../../data/accessors/board-workspace
 import { Button } from '../../kit/button.tsx'
 import { Field, Select } from '../../kit/fields/field.tsx'
 import { Icon } from '../../kit/icon.tsx'
+import { PageHead } from '../../kit/page-head.tsx'
 import { Status } from '../../kit/feedback/status.tsx'
 import { useToolbarSlot } from '../../kit/bars/toolbar-slot.ts'
 import { Tooltip } from '../../kit/popups/tooltip.tsx'
@@ -79,20 +80,17 @@ export function HistoryBar({ projectId, board, boards, entries, pair, custom, se
           </Button>
         </div>,
       )}
-      <header className="flex flex-none flex-wrap items-end gap-x-4 gap-y-1">
-        <div className="min-w-0 flex-[1_1_20rem]">
-          <h1 className="text-xl">Board history</h1>
-          <p className="text-muted">
-            Choose a board, then step through its saved revisions. Older is on the left; newer is on the right.
-          </p>
-        </div>
+      <PageHead
+        title="Board history"
+        text="Choose a board, then step through its saved revisions. Older is on the left; newer is on the right."
+      >
         {outcome && 'note' in outcome && <Status state="saved">{outcome.note}</Status>}
         {outcome && 'error' in outcome && (
           <p role="alert" className="zq-status" data-tone="danger">
             {outcome.error}
           </p>
         )}
-      </header>
+      </PageHead>
     </>
   )
 }

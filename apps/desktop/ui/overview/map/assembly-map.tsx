@@ -201,7 +201,7 @@ export function AssemblyMap(props: Props) {
       )}
       <header
         ref={headingRef}
-        className="zq-map-head pointer-events-none z-1 px-[calc(var(--zq-canvas-gutter)+2px)] pb-4 text-sm text-muted"
+        className="zq-map-head pointer-events-none z-1 px-(--zq-canvas-gutter) pt-2 pb-4 text-sm text-muted"
       >
         <Tooltip text={name} className="pointer-events-auto">
           <h1 className="text-xl text-fg">{boardPicker ? 'Choose a board' : 'Project overview'}</h1>

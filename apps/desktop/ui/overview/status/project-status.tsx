@@ -8,6 +8,7 @@ import { EmptyState } from '../../kit/feedback/empty-state.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import { LoadError } from '../../kit/feedback/load-error.tsx'
 import { timeOfDayText } from '../../kit/times.ts'
+import { PageHead } from '../../kit/page-head.tsx'
 import { useAssistantSurface } from '../../state/assistant.ts'
 import { isActiveProject } from '../../state/navigation.ts'
 import { useUiStore } from '../../state/ui-store.ts'
@@ -93,20 +94,16 @@ export function ProjectStatus({ projectId }: { projectId: string }) {
             : { label: '3D', icon: 'cube', onClick: () => setBoardTab('3d') },
         ]}
       />
-      <header className="flex flex-wrap items-end gap-x-4 gap-y-2">
-        <div className="min-w-0 flex-1">
-          <h1 className="text-xl">Project Status</h1>
-          <p className="text-sm text-muted">
-            {status.data?.name ?? 'Saved board information'}
-            {status.data && !isChecking && ` · ${boardCount}`}
-          </p>
-        </div>
+      <PageHead
+        title="Project Status"
+        text={`${status.data?.name ?? 'Saved board information'}${status.data && !isChecking ? ` · ${boardCount}` : ''}`}
+      >
         <Button size="sm" disabled={isChecking} onClick={refresh}>
           <Icon name="refresh" width={16} height={16} aria-hidden />
           Refresh
         </Button>
         {isAssembly && <CheckAllBoards boards={data} disabled={hasFailed} onChecked={refresh} />}
-      </header>
+      </PageHead>
       {hasFailed ? (
         <LoadError
           title="Could not check saved board status"

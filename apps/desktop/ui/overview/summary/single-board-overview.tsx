@@ -8,6 +8,7 @@ import { Icon, type IconName } from '../../kit/icon.tsx'
 import { Loading } from '../../kit/feedback/loading.tsx'
 import { useToolbarSlot } from '../../kit/bars/toolbar-slot.ts'
 import { Tooltip } from '../../kit/popups/tooltip.tsx'
+import { PageHead } from '../../kit/page-head.tsx'
 import { savedOutputs } from '../../outputs/saved/saved-outputs.ts'
 import { useAssistantSurface } from '../../state/assistant.ts'
 import { useUiStore } from '../../state/ui-store.ts'
@@ -108,12 +109,7 @@ export function SingleBoardOverview({ projectId }: { projectId: string }) {
             </Tooltip>
           </div>,
         )}
-      <header>
-        <Tooltip text={name}>
-          <h1 className="text-xl">Project overview</h1>
-        </Tooltip>
-        <p className="text-sm text-muted">{overviewSentence(card, design)}</p>
-      </header>
+      <PageHead title={<Tooltip text={name}>Project overview</Tooltip>} text={overviewSentence(card, design)} />
 
       <div className="min-h-60 flex-1">
         {card === 'boards' && (

@@ -3,6 +3,7 @@ import { Button } from '../../kit/button.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import { Badge } from '../../kit/marks.tsx'
 import { Tooltip } from '../../kit/popups/tooltip.tsx'
+import { PageHead } from '../../kit/page-head.tsx'
 
 interface Props {
   summary: ReactNode
@@ -20,23 +21,27 @@ interface Props {
 }
 
 export const BomHeader = (props: Props) => (
-  <header className="flex flex-wrap items-end gap-2 pt-2">
-    <div className="min-w-0 flex-[1_1_16rem]">
-      <h1 className="text-xl">Parts for this build</h1>
-      <p className="flex flex-wrap items-center gap-2 text-muted">
-        <span>{props.summary}</span>
-        {props.hardwareParts > 0 && (
-          <Tooltip text="Extra hardware counted once per build, separate from components mounted on the PCB.">
-            <Badge tone="accent">{props.hardwareParts.toLocaleString()} extra hardware</Badge>
-          </Tooltip>
-        )}
-      </p>
-      <p className="text-sm text-muted">
-        {props.isComplete
-          ? 'Quantities cover one complete build, including all declared boards and project hardware.'
-          : 'Showing available quantities for one build. Review missing or unverified board designs below.'}
-      </p>
-    </div>
+  <PageHead
+    title="Parts for this build"
+    text={
+      <>
+        <p className="flex flex-wrap items-center gap-2">
+          <span>{props.summary}</span>
+          {props.hardwareParts > 0 && (
+            <Tooltip text="Extra hardware counted once per build, separate from components mounted on the PCB.">
+              <Badge tone="accent">{props.hardwareParts.toLocaleString()} extra hardware</Badge>
+            </Tooltip>
+          )}
+        </p>
+        <p className="text-sm">
+          {props.isComplete
+            ? 'Quantities cover one complete build, including all declared boards and project hardware.'
+            : 'Showing available quantities for one build. Review missing or unverified board designs below.'}
+        </p>
+      </>
+    }
+    className="pt-2"
+  >
     <Button variant="ghost" size="sm" disabled={props.isReading} onClick={props.onRefresh}>
       <Icon name="refresh" width={16} height={16} aria-hidden />
       {props.isReading ? 'Reading sources…' : 'Refresh parts'}
@@ -49,5 +54,5 @@ export const BomHeader = (props: Props) => (
       <Icon name="plus" width={16} height={16} aria-hidden />
       Add hardware
     </Button>
-  </header>
+  </PageHead>
 )

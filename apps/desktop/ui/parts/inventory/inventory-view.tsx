@@ -14,6 +14,7 @@ import { LoadError } from '../../kit/feedback/load-error.tsx'
 import { Loading } from '../../kit/feedback/loading.tsx'
 import { Spinner } from '../../kit/marks.tsx'
 import { Spoken } from '../../kit/feedback/spoken.tsx'
+import { PageHead } from '../../kit/page-head.tsx'
 import { useAssistantSurface } from '../../state/assistant.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { cloudErrorMessage, isCloudSignedOut, NO_CLOUD } from '../shopping/cloud-failure.ts'
@@ -155,11 +156,7 @@ function Head({ search, onSearch, isReading, onAdd, addRef }: HeadProps) {
   const { host } = useCore()
   const { orgs = [], activeOrgId, dashboardUrl } = useCloudStatus().data ?? {}
   return (
-    <header className="flex flex-none flex-wrap items-center gap-2">
-      <div className="min-w-0 flex-[1_1_14rem]">
-        <h1 className="text-xl">Parts Inventory</h1>
-        <p className="truncate text-muted">{orgs.find(({ id }) => id === activeOrgId)?.name}</p>
-      </div>
+    <PageHead title="Parts Inventory" text={orgs.find(({ id }) => id === activeOrgId)?.name}>
       {isReading && <Spinner />}
       <Input
         type="search"
@@ -189,6 +186,6 @@ function Head({ search, onSearch, isReading, onAdd, addRef }: HeadProps) {
       >
         <Icon name="close" width={16} height={16} />
       </IconButton>
-    </header>
+    </PageHead>
   )
 }

@@ -8,6 +8,7 @@ import { EmptyState } from '../../kit/feedback/empty-state.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import { LoadError } from '../../kit/feedback/load-error.tsx'
 import { Spinner } from '../../kit/marks.tsx'
+import { PageHead } from '../../kit/page-head.tsx'
 import { askAboutSurface, useAssistantSurface } from '../../state/assistant.ts'
 import { type AssistantSurface, useUiStore } from '../../state/ui-store.ts'
 import { Manufacturers } from './manufacturers.tsx'
@@ -74,17 +75,16 @@ function OrderReview({ projectId }: { projectId: string }) {
         <LoadError title="Could not check ordering requirements" onRetry={() => void order.refetch()} />
       ) : (
         <div className="mx-auto mt-4 flex max-w-4xl flex-col gap-5">
-          <header className="flex items-end gap-3">
-            <div className="min-w-0 flex-1">
-              <h1 className="text-xl">Order review</h1>
-              <p className="text-muted">Prepare your files, review the design, then continue with a manufacturer.</p>
-            </div>
+          <PageHead
+            title="Order review"
+            text="Prepare your files, review the design, then continue with a manufacturer."
+          >
             <CanvasToolButton
               icon="sparkles"
               label="Ask about preparing this order"
               onClick={() => askAboutSurface(surface, QUESTION)}
             />
-          </header>
+          </PageHead>
           <Preparation />
           <Findings readiness={readiness} />
           <Manufacturers

@@ -1,6 +1,7 @@
 import type { Cart } from '@orvenix/model/core-answers'
 import type { ReactNode } from 'react'
 import { Tooltip } from '../../kit/popups/tooltip.tsx'
+import { PageHead } from '../../kit/page-head.tsx'
 
 interface Props {
   cart: Cart
@@ -14,17 +15,16 @@ export function ShoppingHead({ cart: { name, repos, items }, children }: Props) 
   const received = items.filter(({ status }) => status === 'received').length
   return (
     <>
-      <div className="flex flex-none flex-wrap items-end gap-2">
-        <div className="min-w-0 flex-[1_1_16rem]">
-          <p className="zq-hint">Shopping list</p>
-          <h1 className="text-xl">
-            <Tooltip cut text={name} className="block truncate">
-              {name}
-            </Tooltip>
-          </h1>
-        </div>
+      <PageHead
+        title={
+          <Tooltip cut text={name} className="block truncate">
+            {name}
+          </Tooltip>
+        }
+        text="Shopping list"
+      >
         {children}
-      </div>
+      </PageHead>
       {repos.length > 0 && (
         <div className="mt-2 flex flex-none flex-wrap items-center gap-2 text-sm">
           <span className="text-muted">Sources</span>

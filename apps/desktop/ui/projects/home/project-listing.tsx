@@ -4,6 +4,7 @@ import { EmptyState } from '../../kit/feedback/empty-state.tsx'
 import { Input } from '../../kit/fields/field.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import { List } from '../../kit/lists/list.tsx'
+import { PageHead } from '../../kit/page-head.tsx'
 import { SCREENS } from '../../state/screens.ts'
 import { ErrorNotice } from '../../widgets/error-notice.tsx'
 import { useOpenFolder } from '../creation/use-open-folder.ts'
@@ -34,18 +35,14 @@ export function ProjectListing({ saved, onRename, onRemove, onCreate, onImport, 
   const folder = useOpenFolder()
   return (
     <div className="zq-page flex h-full flex-col gap-3 pt-5" data-testid="project-home">
-      <header className="flex flex-none flex-wrap items-center gap-x-2 gap-y-3">
-        <div className="min-w-0 flex-1 basis-72">
-          <h2 className="text-xl">Your projects &amp; ideas</h2>
-          <p className="text-muted">Resume a project or keep exploring a saved draft.</p>
-        </div>
+      <PageHead title="Your projects & ideas" text="Resume a project or keep exploring a saved draft.">
         {folder.choose && (
-          <Button disabled={folder.isRunning} onClick={folder.choose}>
+          <Button size="sm" disabled={folder.isRunning} onClick={folder.choose}>
             Open KiCad folder
           </Button>
         )}
         <WaysToAdd onCreate={onCreate} onImport={onImport} />
-      </header>
+      </PageHead>
       {folder.error !== null && <ErrorNotice error={folder.error} />}
       <Input
         type="search"

@@ -33,7 +33,7 @@ export function CommentList({ comments, ...actions }: Props) {
     buttons[to]?.focus()
   }
   return (
-    <ul ref={listRef} className="zq-card mt-4 select-text" aria-label="Comments" onKeyDown={onKeyDown}>
+    <ul ref={listRef} className="zq-card mt-4 flex-none select-text" aria-label="Comments" onKeyDown={onKeyDown}>
       {comments.map((comment) => (
         <CommentItem key={comment.id} comment={comment} {...actions} />
       ))}

@@ -7,6 +7,7 @@ import { Select } from '../../kit/fields/field.tsx'
 import { focusIfLost } from '../../kit/focus/focus.ts'
 import { Loading } from '../../kit/feedback/loading.tsx'
 import { Spoken } from '../../kit/feedback/spoken.tsx'
+import { PageHead } from '../../kit/page-head.tsx'
 import { useAssistantSurface } from '../../state/assistant.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { ErrorNotice } from '../../widgets/error-notice.tsx'
@@ -47,15 +48,11 @@ function ProjectComments({ projectId }: { projectId: string }) {
   })
 
   return (
-    <div className="zq-page h-full" data-testid="review-comments">
-      <div className="pb-3 empty:hidden">
+    <div className="zq-page flex h-full flex-col" data-testid="review-comments">
+      <div className="flex-none pb-3 empty:hidden">
         <CommentScope {...discussion} />
       </div>
-      <header className="flex flex-wrap items-end gap-2">
-        <div className="min-w-0 flex-[1_1_16rem]">
-          <h1 className="text-xl">Comments</h1>
-          <p className="text-muted">{subtitle(discussion)}</p>
-        </div>
+      <PageHead title="Comments" text={subtitle(discussion)}>
         <Select
           size="sm"
           aria-label="Filter comments"
@@ -68,7 +65,7 @@ function ProjectComments({ projectId }: { projectId: string }) {
             </option>
           ))}
         </Select>
-      </header>
+      </PageHead>
       <Comments {...{ discussion, filter, setFilter }} />
     </div>
   )

@@ -2,6 +2,7 @@ import { type ReactNode, useState } from 'react'
 import { Button } from '../../kit/button.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import { Spoken } from '../../kit/feedback/spoken.tsx'
+import { PageHead } from '../../kit/page-head.tsx'
 import { ReviewScope } from './widgets.tsx'
 
 interface Props {
@@ -20,11 +21,7 @@ export function UpdatesPage({ scope, actions, onRecheck, isRechecking = false, c
   return (
     <div data-testid="review-updates" className="zq-page grid min-h-full content-start gap-4">
       <ReviewScope>{scope}</ReviewScope>
-      <header className="flex flex-wrap items-end gap-2">
-        <div className="min-w-0 flex-[1_1_16rem]">
-          <h1 className="text-xl">Review updates</h1>
-          <p className="text-muted">Review your design sources and choose which saved outputs to update.</p>
-        </div>
+      <PageHead title="Review updates" text="Review your design sources and choose which saved outputs to update.">
         {actions}
         <Button
           variant="ghost"
@@ -39,7 +36,7 @@ export function UpdatesPage({ scope, actions, onRecheck, isRechecking = false, c
           Recheck sources
         </Button>
         <Spoken>{hasRechecked && !isRechecking ? 'Sources rechecked' : ''}</Spoken>
-      </header>
+      </PageHead>
       {children}
     </div>
   )

@@ -1,5 +1,6 @@
 import type { ReactNode, Ref } from 'react'
 import { cn } from '../../kit/cn.ts'
+import { PageHead } from '../../kit/page-head.tsx'
 
 /** Where the checks show. */
 export interface ChecksPlace {
@@ -22,13 +23,9 @@ interface Props {
 /** As high as its place: the findings take what the rest leaves, and scroll by themselves. */
 export const ChecksPage = ({ contextual, title, text, actions, children, ref }: Props) => (
   <div ref={ref} className={cn('flex h-full flex-col gap-3', contextual ? '@container' : 'zq-page')}>
-    <div className="flex flex-none flex-wrap items-center gap-x-3 gap-y-2">
-      <div className="min-w-0 flex-1 basis-72">
-        <h2 className="text-xl">{title}</h2>
-        <p className="text-muted">{text}</p>
-      </div>
+    <PageHead title={title} text={text}>
       {actions}
-    </div>
+    </PageHead>
     {children}
   </div>
 )
