@@ -13,7 +13,8 @@ export function part(
     ...more
   }: Partial<PlacementPart> & { w?: number; h?: number; nets?: string[] } = {},
 ): PlacementPart {
-  const pad = { type: 'smd', shape: 'rect', x: 0, y: 0, angle: 0, w: 1, h: 1, drill: 0, clearance: 0, node: [] }
+  const box = { shape: 'rect', x: 0, y: 0, angle: 0, w: 1, h: 1 }
+  const pad = { ...box, type: 'smd', sides: more.side ?? 'F', drill: 0, clearance: 0, node: [] }
   return {
     id,
     ref: id,
@@ -27,8 +28,11 @@ export function part(
     locked: false,
     node: ['footprint', '"Test:Part"'],
     pads: nets.map((net, index) => ({ ...pad, number: String(index + 1), net })),
+    obstacles: [],
+    completesEdge: false,
     shapes: [],
     contours: [rect([-w / 2, -h / 2], [w / 2, h / 2])],
+    contourSides: [more.side ?? 'F'],
     geometrySource: 'courtyard',
     bounds: { minX: -w / 2, minY: -h / 2, maxX: w / 2, maxY: h / 2 },
     ...more,

@@ -86,6 +86,7 @@ function crowdedBoard(count: number): PlacementSession {
       pads: nets.map((net, pad) => ({
         number: String(pad),
         type: 'smd',
+        sides: 'F',
         shape: 'rect',
         angle: 0,
         w: 0.3,
@@ -97,6 +98,8 @@ function crowdedBoard(count: number): PlacementSession {
         x: (pad - 1) * 0.5,
         y: 0,
       })),
+      obstacles: [],
+      completesEdge: false,
       shapes: [],
       contours: [rect([-w / 2, -h / 2], [w / 2, h / 2])],
       geometrySource: 'courtyard',

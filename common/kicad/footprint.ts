@@ -1,9 +1,7 @@
 import {
-  arc,
   boardOutline,
   bounds,
   circle,
-  curve,
   joinPieces,
   rect,
   type Box,
@@ -11,6 +9,8 @@ import {
   type Point,
   type Polygon,
 } from '../polygons.ts'
+import { areaOutlines, drawnArea, sidesOf, specialAreas, type CopperArea, type Sides } from './copper.ts'
+import { outlinePiece, pointOf, polyPoints } from './drawing.ts'
 import { pose, transform, type Pose } from './pose.ts'
 import { child, children, num, q, val, type KicadList } from './tree.ts'
 
@@ -31,7 +31,20 @@ export interface FootprintPad {
   net: string
   /** How far other copper has to keep away, where the pad or its footprint asks for more than the board does; else 0. */
   clearance: number
+  /** How much wider its opening in the solder mask is, where the pad or its footprint says so. */
+  maskMargin?: number
+  /** Where it has copper, or a hole. */
+  sides: Sides
+  /** What it covers of its footprint, where its shape and size don't tell. */
+  areas?: CopperArea[]
   node: KicadList
+}
+
+/** What else other copper keeps away from: copper that is drawn, and holes in the board that aren't drilled. */
+export interface FootprintObstacle {
+  sides: Sides
+  areas: CopperArea[]
+  isCutout: boolean
 }
 
 export interface FootprintShape {
@@ -47,6 +60,9 @@ export interface FootprintShape {
 /** What stands in a footprint, in its own coordinates. */
 export interface FootprintGeometry {
   pads: FootprintPad[]
+  obstacles: FootprintObstacle[]
+  /** Its own lines complete the edge of the board, which would be open without them. */
+  completesEdge: boolean
   shapes: FootprintShape[]
   /** The room that the part takes. */
   contours: Polygon[]
@@ -107,28 +123,47 @@ export function setNamedText(node: KicadList, name: 'Reference' | 'Value', text:
 
 export function geometry(node: KicadList): FootprintGeometry {
   const { angle } = pose(node)
-  const clearance = num(node, 'clearance')
-  const pads = children(node, 'pad').map((pad) => footprintPad(pad, angle, clearance))
+  const pads = children(node, 'pad').map((pad) => footprintPad(pad, angle, node))
   const shapes = node.filter((item): item is KicadList => SHAPES.has(String(item[0]))).map(footprintShape)
   const room = footprintContours(node, pads, fallbackBox(pads, shapes))
-  return { pads, shapes, ...room, bounds: bounds(room.contours) }
+  return { pads, ...obstaclesOf(node), shapes, ...room, bounds: bounds(room.contours) }
 }
 
-function footprintPad(node: KicadList, footprintAngle: number, footprintClearance: number): FootprintPad {
+function footprintPad(node: KicadList, footprintAngle: number, footprint: KicadList): FootprintPad {
+  const at = { x: num(node, 'at'), y: num(node, 'at', 2), angle: num(node, 'at', 3) - footprintAngle }
+  const [type, w, h] = [val(node[2]), num(node, 'size', 1, 1), num(node, 'size', 2, 1)]
+  const areas = specialAreas(node, at, w, h)
+  const maskMargin = num(node, 'solder_mask_margin', 1, num(footprint, 'solder_mask_margin', 1, Number.NaN))
   return {
     number: val(node[1]),
-    type: val(node[2]),
+    type,
     shape: val(node[3]),
-    x: num(node, 'at'),
-    y: num(node, 'at', 2),
-    angle: num(node, 'at', 3) - footprintAngle,
-    w: num(node, 'size', 1, 1),
-    h: num(node, 'size', 2, 1),
+    ...at,
+    w,
+    h,
     drill: num(node, 'drill'),
     net: val(child(node, 'net')?.at(-1)),
-    clearance: num(node, 'clearance', 1, footprintClearance),
+    clearance: num(node, 'clearance', 1, num(footprint, 'clearance')),
+    ...(Number.isFinite(maskMargin) && { maskMargin }),
+    sides: type.endsWith('thru_hole') ? 'FB' : sidesOf(node),
+    ...(areas && { areas }),
     node,
   }
+}
+
+function obstaclesOf(node: KicadList): Pick<FootprintGeometry, 'obstacles' | 'completesEdge'> {
+  const drawn = node.filter((item): item is KicadList => SHAPES.has(String(item[0])))
+  const copper = drawn.flatMap((item): FootprintObstacle[] => {
+    const sides = sidesOf(item)
+    return sides ? [{ sides, areas: [drawnArea(item)], isCutout: false }] : []
+  })
+  const edge = outlineContours(drawn.filter((item) => layerOf(item) === 'Edge.Cuts'))
+  const completesEdge = edge.open > 0
+  const cutouts = completesEdge ? [] : edge.loops
+  const holes = cutouts.map((points): FootprintObstacle => {
+    return { sides: 'FB', areas: [{ points, round: 0 }], isCutout: true }
+  })
+  return { obstacles: [...copper, ...holes], completesEdge }
 }
 
 function footprintShape(node: KicadList): FootprintShape {
@@ -178,7 +213,7 @@ export function footprintContours(
     return { contours: drawn, contourSides, geometrySource: 'courtyard' }
   }
   const fabrication = outlineContours(items.filter((item) => layerOf(item).endsWith('.Fab'))).loops
-  const contours = [...fabrication, ...pads.map(padContour)]
+  const contours = [...fabrication, ...pads.flatMap(padContours)]
   if (contours.length === 0) contours.push(rect([fallback.minX, fallback.minY], [fallback.maxX, fallback.maxY]))
   return {
     contours,
@@ -186,9 +221,10 @@ export function footprintContours(
   }
 }
 
-function padContour(pad: FootprintPad): Polygon {
+function padContours(pad: FootprintPad): Polygon[] {
+  if (pad.areas) return pad.areas.flatMap(areaOutlines)
   const [x, y] = [pad.w / 2, pad.h / 2]
-  return transform(pad.shape === 'circle' ? circle([0, 0], x) : rect([-x, -y], [x, y]), pad)
+  return [transform(pad.shape === 'circle' ? circle([0, 0], x) : rect([-x, -y], [x, y]), pad)]
 }
 
 /** The closed loops that lines and curves of a footprint make; what doesn't close is only counted. */
@@ -200,40 +236,4 @@ export function outlineContours(shapes: KicadList[]): Outline {
 /** The outline that lines and curves make around a board. */
 export const drawnOutline = (shapes: KicadList[]): Outline => boardOutline(shapes.map(outlinePiece))
 
-function outlinePiece(shape: KicadList): Point[] {
-  const [start, end] = [pointOf(shape, 'start'), pointOf(shape, 'end')]
-  switch (String(shape[0]).replace(/^.*_/, '')) {
-    case 'line':
-      return [start, end]
-    case 'arc':
-      return arc(start, pointOf(shape, 'mid'), end)
-    case 'rect':
-      return [...rect(start, end), start]
-    case 'circle': {
-      const centre = pointOf(shape, 'center')
-      return closed(circle(centre, Math.hypot(end[0] - centre[0], end[1] - centre[1])))
-    }
-    case 'poly':
-      return closed(polyPoints(shape))
-    case 'curve':
-      return curve(polyPoints(shape))
-    default:
-      return []
-  }
-}
-
-const closed = (polygon: Polygon) => [...polygon, ...polygon.slice(0, 1)]
-
 const layerOf = (node: KicadList) => val(child(node, 'layer')?.[1])
-
-const pointOf = (node: KicadList, head: string): Point => [num(node, head), num(node, head, 2)]
-
-/** The corners of a polygon, in which arcs may stand between points. */
-function polyPoints(node: KicadList): Point[] {
-  return (child(node, 'pts') ?? []).flatMap((item): Point[] => {
-    if (item[0] === 'xy') return [[Number(item[1] ?? 0), Number(item[2] ?? 0)]]
-    if (item[0] !== 'arc') return []
-    const part = item as KicadList
-    return arc(pointOf(part, 'start'), pointOf(part, 'mid'), pointOf(part, 'end'))
-  })
-}

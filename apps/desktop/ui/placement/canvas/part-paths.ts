@@ -1,3 +1,4 @@
+import { areaOutlines } from '@orvenix/common/kicad/copper'
 import { arc, type Polygon } from '@orvenix/common/polygons'
 import type { FootprintPad, FootprintShape } from '@orvenix/common/kicad/footprint'
 import type { PlacementPart } from '../geometry/board/session.ts'
@@ -66,7 +67,9 @@ function addShape(path: Path2D, { type, start, mid, end, points }: FootprintShap
   if (type === 'fp_poly') addPoints(path, points, true)
 }
 
-function addPad(path: Path2D, { x, y, w, h, angle, shape }: FootprintPad): void {
+function addPad(path: Path2D, { x, y, w, h, angle, shape, areas }: FootprintPad): void {
+  for (const outline of areas?.flatMap(areaOutlines) ?? []) addPoints(path, outline, true)
+  if (areas) return
   const [width, height] = [Math.abs(w), Math.abs(h)]
   const outline = new Path2D()
   if (shape === 'circle') outline.ellipse(0, 0, width / 2, height / 2, 0, 0, 2 * Math.PI)

@@ -1,3 +1,4 @@
+import { areaOutlines } from '@orvenix/common/kicad/copper'
 import { grown, type Polygon } from '@orvenix/common/polygons'
 import type { FootprintPart } from '@orvenix/common/kicad/footprint'
 import { union } from '../canvas/dirty-boxes.ts'
@@ -37,17 +38,21 @@ const Outline = ({ part: { contours, pads }, color, pinColor, hasPads = false }:
   <>
     <path d={contours.map(pathOf).join('')} fill={color} fillOpacity={0.15} stroke={color} strokeWidth={0.06} />
     {hasPads &&
-      pads.map(({ x, y, w, h, angle }, index) => (
-        <rect
-          key={index}
-          x={x - w / 2}
-          y={y - h / 2}
-          width={w}
-          height={h}
-          fill="var(--zq-pad-front)"
-          transform={`rotate(${-angle} ${x} ${y})`}
-        />
-      ))}
+      pads.map(({ x, y, w, h, angle, areas }, index) =>
+        areas ? (
+          <path key={index} d={areas.flatMap(areaOutlines).map(pathOf).join('')} fill="var(--zq-pad-front)" />
+        ) : (
+          <rect
+            key={index}
+            x={x - w / 2}
+            y={y - h / 2}
+            width={w}
+            height={h}
+            fill="var(--zq-pad-front)"
+            transform={`rotate(${-angle} ${x} ${y})`}
+          />
+        ),
+      )}
     {pads.map(
       ({ number, x, y }, index) =>
         number === '1' && (

@@ -33,7 +33,11 @@ function PreviewBanner({ workspace, preview }: { workspace: PlacementController;
         <b className="font-semibold">Preview — not applied · {preview.label}</b>
         {canvas ? (
           <p className="text-sm text-muted">
-            {counted(changed.length, 'part')} changed · review the canvas before applying
+            {[
+              `${counted(changed.length, 'part')} changed`,
+              ...limitText(preview),
+              'review the canvas before applying',
+            ].join(' · ')}
           </p>
         ) : (
           <>
@@ -55,9 +59,11 @@ function PreviewBanner({ workspace, preview }: { workspace: PlacementController;
   )
 }
 
-function comparisonText({ comparison }: PlacementPreview): string {
-  const { before, after, beforeScore, afterScore, timedOut } = comparison
+const limitText = ({ comparison }: PlacementPreview) => (comparison.timedOut ? ['Search time limit reached'] : [])
+
+function comparisonText(preview: PlacementPreview): string {
+  const { before, after, beforeScore, afterScore } = preview.comparison
   const lengths = `Estimated connections ${fmt(before)} → ${fmt(after)} mm`
   const scores = `Weighted score ${fmt(beforeScore)} → ${fmt(afterScore)}`
-  return [lengths, scores, ...(timedOut ? ['Search time limit reached'] : [])].join(' · ')
+  return [lengths, scores, ...limitText(preview)].join(' · ')
 }

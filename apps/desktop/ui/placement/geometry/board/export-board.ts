@@ -20,7 +20,7 @@ export function exportBoard(session: PlacementSession): string {
 
 function placed(part: PlacementPart, version: number, resized: boolean): KicadList {
   const { x, y, angle, originalAngle, locked } = part
-  const replaced = new Set<KicadList | string>(resized ? edgeOfBoard(part.node) : [])
+  const replaced = new Set<KicadList | string>(resized ? edgeOfBoard(part) : [])
   const kept = part.node.filter(
     (item) => item !== 'locked' && item[0] !== 'locked' && item[0] !== 'zone' && !replaced.has(item),
   )

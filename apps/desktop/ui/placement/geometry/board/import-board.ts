@@ -37,11 +37,9 @@ export function importBoard(text: string, fileName = 'board.kicad_pcb'): Placeme
 export const isOutline = (item: KicadList | string): item is KicadList =>
   typeof item !== 'string' && val(child(item, 'layer')?.[1]) === 'Edge.Cuts'
 
-/** The lines with which a footprint completes the board's outline. Those that close by themselves are holes of its own. */
-export function edgeOfBoard(footprint: KicadList): KicadList[] {
-  const drawn = footprint.filter(isOutline)
-  return outlineContours(drawn).open > 0 ? drawn : []
-}
+/** The lines with which a part completes the board's outline. */
+export const edgeOfBoard = ({ completesEdge, node }: PlacementPart): KicadList[] =>
+  completesEdge ? node.filter(isOutline) : []
 
 function edgeOnBoard(part: PlacementPart): KicadList[] {
   const placed = (item: KicadList): KicadList =>
@@ -49,7 +47,7 @@ function edgeOnBoard(part: PlacementPart): KicadList[] {
       if (typeof entry === 'string' || !PLACES.has(String(entry[0]))) return entry
       return [entry[0]!, ...worldPoint(part, Number(entry[1]), Number(entry[2])).map(String)]
     })
-  return edgeOfBoard(part.node).map(placed)
+  return edgeOfBoard(part).map(placed)
 }
 
 const PLACES = new Set(['start', 'mid', 'end', 'center'])

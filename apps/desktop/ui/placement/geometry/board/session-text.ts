@@ -24,6 +24,8 @@ export function sessionPieces({ root, outline, parts, ...rest }: PlacementSessio
 
 const DERIVED = {
   pads: undefined,
+  obstacles: undefined,
+  completesEdge: undefined,
   shapes: undefined,
   contours: undefined,
   contourSides: undefined,

@@ -12,6 +12,7 @@ import {
   type Point,
   type Polygon,
 } from '@orvenix/common/polygons'
+import type { CopperArea } from '@orvenix/common/kicad/copper'
 import type { PlacementPart, PlacementSession } from '../board/session.ts'
 import { boardContours, NEAR, rectangular } from './board-outline.ts'
 import { worldGeometry, type WorldGeometry } from './parts.ts'
@@ -146,3 +147,34 @@ function polygonConflict(
 /** Between edges that don't cross. */
 const edgeDistance = ([a, z]: Edge, [c, d]: Edge) =>
   Math.min(pointDistance(c, a, z), pointDistance(d, a, z), pointDistance(a, c, d), pointDistance(z, c, d))
+
+/** Whether a box that stands `at` a place comes as close as `room` to an edge of the board, or lies beyond it. */
+export function isNearEdge(
+  session: PlacementSession,
+  { minX, minY, maxX, maxY }: Box,
+  at: Point,
+  room: number,
+): boolean {
+  const loops = boardContours(session)
+  if (loops.length === 0) return false
+  const [x, y] = at
+  const box = { minX: minX + x - room, minY: minY + y - room, maxX: maxX + x + room, maxY: maxY + y + room }
+  const board = boardShape(loops)
+  return board.loops.some((stretches) => edgesNear(stretches, box).length > 0) || !board.contains([minX + x, minY + y])
+}
+
+/** How far copper is from the nearest edge, as far as that is less than `room`. Beyond the edge it is 0. */
+export function distanceToEdge(session: PlacementSession, { points, round }: CopperArea, room: number): number {
+  const board = boardShape(boardContours(session))
+  const near = board.loops.flatMap((stretches) => edgesNear(stretches, grown(bounds([points]), room + round)))
+  if (!board.contains(points[0]!)) return 0
+  const sides = near.length > 0 ? edges(points) : []
+  let distance = room
+  for (const edge of near) {
+    for (const side of sides) {
+      if (properCross(edge[0], edge[1], side[0], side[1])) return 0
+      distance = Math.min(distance, edgeDistance(edge, side) - round)
+    }
+  }
+  return Math.max(0, distance)
+}

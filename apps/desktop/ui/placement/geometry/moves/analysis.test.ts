@@ -30,8 +30,13 @@ test('a distance that is too small for the designer is told, an overlap is a fin
 })
 
 test('a review tells what moved, and findings by what they are about', () => {
-  const before = arranged([part('10', 10, 20), part('3', 11, 20), part('4', 30, 20)])
-  const after = arranged([part('3', 11, 20), part('10', 8, 20), part('4', 49.5, 20), part('new', 20, 20)])
+  const before = arranged([part('10', 10, 20), part('3', 11, 20, { angle: -90 }), part('4', 30, 20)])
+  const after = arranged([
+    part('3', 11, 20, { angle: 270 }),
+    part('10', 8, 20),
+    part('4', 49.5, 20),
+    part('new', 20, 20),
+  ])
   expect(reviewPlacement(before, after)).toMatchObject({
     changed: [
       { id: '10', from: [10, 20, 0], to: [8, 20, 0] },

@@ -6,7 +6,7 @@ import { issues, type PlacementFinding } from '../collisions/findings.ts'
 import { worldGeometry, worldsCollide } from '../collisions/parts.ts'
 import { connectionLength, netEdges } from './connections.ts'
 import { poseOf } from './poses.ts'
-import type { PlacementAnalysis, PlacementGuideline, PlacementReview } from './results.ts'
+import type { PartPose, PlacementAnalysis, PlacementGuideline, PlacementReview } from './results.ts'
 
 export function analyzePlacement(session: PlacementSession): PlacementAnalysis {
   const edges = netEdges(session)
@@ -55,8 +55,7 @@ export function reviewPlacement(before: PlacementSession, after: PlacementSessio
   const changed = after.parts.flatMap((part) => {
     const known = old.get(part.id)
     const [from, to] = [known ? poseOf(known) : null, poseOf(part)]
-    const stays = from?.every((value, index) => Math.abs(value - to[index]!) <= 1e-4)
-    return stays ? [] : [{ id: part.id, ref: part.ref, from, to }]
+    return from && standsAt(from, to) ? [] : [{ id: part.id, ref: part.ref, from, to }]
   })
   const [findings, present] = [issues(before), issues(after)]
   return {
@@ -65,6 +64,12 @@ export function reviewPlacement(before: PlacementSession, after: PlacementSessio
     resolved: without(findings, present),
     remaining: present.length,
   }
+}
+
+/** -90° and 270° are the same direction. */
+function standsAt([x, y, angle]: PartPose, [newX, newY, newAngle]: PartPose) {
+  const turned = Math.abs(newAngle - angle) % 360
+  return [newX - x, newY - y, Math.min(turned, 360 - turned)].every((change) => Math.abs(change) <= 1e-4)
 }
 
 function without(findings: PlacementFinding[], known: PlacementFinding[]) {

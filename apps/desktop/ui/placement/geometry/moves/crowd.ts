@@ -71,14 +71,32 @@ export class Crowd {
 }
 
 /** Whether two parts that overlap, the first of which belongs to the unit, pass a test. */
-export function someOverlap(crowd: Crowd, place: number, test: (part: PlacementPart, other: PlacementPart) => boolean) {
+export function someOverlap(
+  crowd: Crowd,
+  place: number,
+  test: (part: PlacementPart, other: PlacementPart) => boolean,
+  clearance = 0,
+) {
   const { parts } = crowd.units[place]!
-  const meets = (part: PlacementPart, other: PlacementPart) => collide(part, other) && test(part, other)
-  for (const neighbour of crowd.beside(place)) {
+  const meets = (part: PlacementPart, other: PlacementPart) => collide(part, other, clearance) && test(part, other)
+  for (const neighbour of crowd.beside(place, -1, parts, clearance || undefined)) {
     const others = crowd.units[neighbour]!.parts
     if (parts.some((part) => others.some((other) => meets(part, other)))) return true
   }
   return parts.some((part, index) => parts.some((other, behind) => behind > index && meets(part, other)))
+}
+
+export const pairKey = (part: PlacementPart, other: PlacementPart) => `${part.id}\n${other.id}`
+
+/** All pairs of parts that overlap, or come closer than `clearance`, the first of which belongs to the unit. */
+export function overlapping(crowd: Crowd, place: number, clearance?: number): Set<string> {
+  const found = new Set<string>()
+  const note = (part: PlacementPart, other: PlacementPart) => {
+    found.add(pairKey(part, other))
+    return false
+  }
+  someOverlap(crowd, place, note, clearance)
+  return found
 }
 
 /** The first two parts of two units that overlap. */

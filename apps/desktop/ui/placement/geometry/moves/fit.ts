@@ -3,7 +3,7 @@ import type { PlacementPart, PlacementSession } from '../board/session.ts'
 import { boardConflict } from '../collisions/board-edge.ts'
 import { polygons } from '../collisions/parts.ts'
 import { areaObstacle, reservedConflicts } from '../collisions/reserved-areas.ts'
-import { isWorse } from './pad-gaps.ts'
+import { isWorse } from './gaps.ts'
 import { separations } from './separations.ts'
 import { axes, shift, type Unit } from './units.ts'
 
@@ -39,13 +39,13 @@ export function canShift(unit: Pick<Unit, 'parts'>, dx: number, dy: number, fixe
 
 /**
  * Moves a unit back onto the board and out of reserved areas, as far as a short way leads there. Tells whether it moved.
- * `padGaps` says where its pads come too close to others: no edge is worth a short circuit.
+ * `gaps` says where its pads come too close to others: no edge is worth a short circuit.
  */
 export function fitUnit(
   session: PlacementSession,
   unit: Unit,
   fixed: ReadonlySet<string>,
-  padGaps: () => Map<string, number>,
+  gaps: () => Map<string, number>,
 ): boolean {
   const free = axes(unit, fixed)
   if (!free.x && !free.y) return false
@@ -59,7 +59,7 @@ export function fitUnit(
       part.y = starts[index]!.y + dy
     }
   }
-  const known = padGaps()
+  const known = gaps()
   let best = { way: [0, 0] as Point, conflicts: present, score: Infinity }
   for (const way of waysOut(session, unit, free, fixed)) {
     const length = Math.hypot(...way)
@@ -67,7 +67,7 @@ export function fitUnit(
     place(way)
     const conflicts = unitEnvironment(session, unit)
     const score = conflicts * 10_000 + length
-    if (score < best.score && !isWorse(padGaps(), known)) best = { way, conflicts, score }
+    if (score < best.score && !isWorse(gaps(), known)) best = { way, conflicts, score }
   }
   place([0, 0])
   if (best.conflicts >= present) return false

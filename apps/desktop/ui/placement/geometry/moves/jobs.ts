@@ -34,7 +34,7 @@ export interface PlacementComparison {
   /** The same, each net counted with its weight. */
   beforeScore: number
   afterScore: number
-  /** Whether the search for a better placement ended with its time. */
+  /** Whether the search ended with its time. */
   timedOut: boolean
 }
 

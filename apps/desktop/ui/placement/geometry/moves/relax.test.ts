@@ -35,7 +35,7 @@ test('what reaches over the edge comes back beside the pins of the other side, n
     part('J1', 1.5, 20, { nets: ['A'], locked: true }),
     part('R1', 0, 20, { nets: ['B'], side: 'B' }),
   ]
-  Object.assign(socket.pads[0]!, { type: 'thru_hole', clearance: 0.5 })
+  Object.assign(socket.pads[0]!, { sides: 'FB', clearance: 0.5 })
   const session = arranged([socket, resistor])
   expect(relax(session).issues).toEqual([])
   const { x, y } = session.parts[1]!
@@ -94,4 +94,20 @@ test('the gap to the nearest part on the same side is measured between the outli
   expect(nearestClearance(session, ['C'])).toBeNull()
   session.parts[3]!.y = 20
   expect(nearestClearance(session, ['A'])).toEqual({ a: 'A', b: 'D', ref: 'D', distance: 0, overlap: true })
+})
+
+test('drawings stay on each other, and so does a part that brings a piece of the board’s edge', () => {
+  const drawing = { contourSides: undefined, geometrySource: 'fabrication/pad fallback' } as const
+  const session = arranged([
+    part('G1', 10, 20, drawing),
+    part('G2', 10.5, 20, drawing),
+    part('J1', 30, 20, { completesEdge: true, nets: ['A'] }),
+    part('J2', 30, 20, { completesEdge: true, nets: ['A'] }),
+  ])
+  expect(relax(session).moved).toEqual([])
+})
+
+test('what reaches over the edge stays where it would only come onto another part', () => {
+  const session = arranged([part('A', 49.5, 20), part('B', 24.2, 20, { w: 48.4, h: 40, locked: true })])
+  expect(relax(session).moved).toEqual([])
 })

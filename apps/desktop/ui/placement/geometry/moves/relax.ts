@@ -2,12 +2,12 @@ import type { Point } from '@orvenix/common/polygons'
 import type { PlacementPart, PlacementSession } from '../board/session.ts'
 import { issues } from '../collisions/findings.ts'
 import { overlaps } from '../collisions/overlaps.ts'
-import { collision, Crowd } from './crowd.ts'
+import { collision, Crowd, overlapping } from './crowd.ts'
 import { canShift, fitUnit, unitEnvironment } from './fit.ts'
-import { isWorse, PadGaps } from './pad-gaps.ts'
+import { Gaps, isWorse } from './gaps.ts'
 import type { RelaxResult } from './results.ts'
 import { separations } from './separations.ts'
-import { axes, expanded, shift, type Unit } from './units.ts'
+import { axes, expanded, shift, staysPut, type Unit } from './units.ts'
 
 interface RelaxOptions {
   /** Their units stay where they are. */
@@ -65,6 +65,8 @@ interface Push {
   length: number
   /** A copy of the unit, with which pushes are tried. */
   trial: PlacementPart[]
+  /** What was wrong with the unit's copper before. */
+  known: () => Map<string, number>
 }
 
 const placeOf = ({ x, y }: PlacementPart): Point => [x, y]
@@ -78,29 +80,30 @@ class Relaxation {
   readonly #activeOnly: boolean
   readonly #end: number
   readonly #crowd: Crowd
-  readonly #padGaps: PadGaps
+  readonly #gaps: Gaps
   readonly #active: Uint8Array
   /** Units that may overlap others, of which one is active: the rest needn't be looked at. */
   readonly #involved: Uint8Array
 
   constructor(session: PlacementSession, fixed: ReadonlySet<string>, activeOnly: boolean) {
-    this.#end = performance.now() + (activeOnly ? 30 : 400)
     this.#session = session
-    this.#fixed = fixed
+    const resting = session.parts.filter(staysPut).map(({ id }) => id)
+    this.#fixed = new Set([...fixed, ...expanded(session, resting)])
     this.#activeOnly = activeOnly
     this.#crowd = new Crowd(session)
-    this.#padGaps = new PadGaps(this.#crowd)
+    this.#gaps = new Gaps(session, this.#crowd)
     const { units } = this.#crowd
     this.#active = new Uint8Array(units.length)
     this.#involved = new Uint8Array(units.length)
     const isFixed = (unit: Unit) => fixed.has(unit.parts[0]!.id)
     for (const [place, unit] of units.entries()) if (isFixed(unit)) this.#activate(place)
-    if (activeOnly) return
-    const behind = overlaps(session.parts)
-    const overlapping = new Set(session.parts.filter((_, index) => behind[index]!.length > 0))
+    const behind = activeOnly ? [] : overlaps(session.parts)
+    const overlapping = new Set(session.parts.filter((_, index) => behind[index]?.length))
     for (const [place, { parts }] of units.entries()) {
       if (parts.some((part) => overlapping.has(part))) this.#involve(place)
     }
+    // On a busy computer all this can take as long as the search itself.
+    this.#end = performance.now() + (activeOnly ? 30 : 400)
   }
 
   #involve(unit: number) {
@@ -119,8 +122,8 @@ class Relaxation {
     for (const [place, unit] of units.entries()) {
       if (this.#activeOnly && !this.#active[place]) continue
       const before = unit.parts.map(placeOf)
-      const padGaps = () => this.#padGaps.missing(place)
-      if (fitUnit(this.#session, unit, this.#fixed, padGaps)) this.#moved(place, before)
+      const gaps = () => this.#gaps.missing(place)
+      if (fitUnit(this.#session, unit, this.#fixed, gaps)) this.#moved(place, before)
     }
     let changed = false
     for (let unit = 0; unit < units.length && !this.#isOver(); unit++) {
@@ -175,13 +178,15 @@ class Relaxation {
   #pushes(unit: number, stays: PlacementPart, moves: PlacementPart): Push[] {
     const { parts } = this.#crowd.units[unit]!
     const trial = parts.map((part) => ({ ...part }))
-    return separations(stays, moves)
+    let gaps: Map<string, number> | undefined
+    const known = () => (gaps ??= this.#gaps.missing(unit))
+    return separations(stays, moves, this.#gaps.between(stays, moves))
       .filter(([dx, dy]) => canShift({ parts }, dx, dy, this.#fixed))
-      .map(([dx, dy]) => ({ unit, dx, dy, length: Math.hypot(dx, dy), trial }))
+      .map(([dx, dy]) => ({ unit, dx, dy, length: Math.hypot(dx, dy), trial, known }))
   }
 
   /** What a push costs: the way, and far more for units that would be in its way then. Above `most` it isn't worked out. */
-  #cost({ unit, dx, dy, length, trial }: Push, other: number, most = Infinity): number {
+  #cost({ unit, dx, dy, length, trial, known }: Push, other: number, most = Infinity): number {
     const { units } = this.#crowd
     for (const [index, { x, y }] of units[unit]!.parts.entries()) Object.assign(trial[index]!, { x, y })
     shift({ parts: trial }, dx, dy)
@@ -195,7 +200,7 @@ class Relaxation {
     }
     if (unitEnvironment(this.#session, { parts: trial }) > 0) return REFUSED
     // No overlap is worth a short circuit with the pins of a part on the other side.
-    if (isWorse(this.#padGaps.missing(unit, trial), this.#padGaps.missing(unit))) return REFUSED
+    if (isWorse(this.#gaps.missing(unit, trial), known())) return REFUSED
     return held * 100_000 + others * 0.4 + length
   }
 
@@ -204,29 +209,30 @@ class Relaxation {
     return !free.x && !free.y
   }
 
-  /** Who was pushed off one part and into several others, and found no way out, stood better before. */
+  /**
+   * Puts back whoever was pushed into others, or too close to their pads, and found no way out; and then whoever has taken his
+   * place. No two parts are worse off together than they were.
+   */
   takeBack(): void {
-    const moved = [...this.#crowd.units.keys()].filter((place) =>
-      this.#crowd.units[place]!.parts.some((part) => this.starts.has(part)),
-    )
+    const { units } = this.#crowd
+    const parts = this.#session.parts.map((part) => {
+      const [x, y] = this.starts.get(part) ?? placeOf(part)
+      return { ...part, x, y }
+    })
+    const before = new Crowd({ ...this.#session, parts })
+    const gapsBefore = new Gaps(this.#session, before)
+    let moved = [...units.keys()].filter((place) => units[place]!.parts.some((part) => this.starts.has(part)))
     for (const place of moved) this.#crowd.update(place)
-    for (const place of moved) {
-      const unit = this.#crowd.units[place]!
-      const [conflicts, padGaps] = [this.#conflictsOf(unit, place), this.#padGaps.missing(place)]
-      if (conflicts === 0) continue
-      const pushed = unit.parts.map(placeOf)
-      const put = (places: Point[]) => {
-        for (const [index, part] of unit.parts.entries()) [part.x, part.y] = places[index]!
+    const known = new Map(moved.map((place) => [place, troubles(before, gapsBefore, place)]))
+    for (let count = Infinity; moved.length < count;) {
+      count = moved.length
+      moved = moved.filter((place) => {
+        if (!isWorse(troubles(this.#crowd, this.#gaps, place), known.get(place)!)) return true
+        for (const part of units[place]!.parts) [part.x, part.y] = this.starts.get(part) ?? placeOf(part)
         this.#crowd.update(place)
-      }
-      put(unit.parts.map((part) => this.starts.get(part) ?? placeOf(part)))
-      if (this.#conflictsOf(unit, place) >= conflicts || isWorse(this.#padGaps.missing(place), padGaps)) put(pushed)
+        return false
+      })
     }
-  }
-
-  #conflictsOf(unit: Unit, place: number): number {
-    const others = this.#crowd.beside(place).filter((other) => collision(unit, this.#crowd.units[other]!))
-    return unitEnvironment(this.#session, unit) + others.length
   }
 
   /** Where the parts stand now that have moved. */
@@ -259,4 +265,11 @@ class Relaxation {
     }
     return count
   }
+}
+
+/** How much a unit is in the way of others, and of their copper. */
+function troubles(crowd: Crowd, gaps: Gaps, place: number): Map<string, number> {
+  const found = gaps.missing(place)
+  for (const pair of overlapping(crowd, place)) found.set(`overlap ${pair}`, 1)
+  return found
 }

@@ -52,7 +52,7 @@ function propose(before: PlacementSession, edit: PlacementEdit): PlacementPropos
   return { session, review, analysis, comparison }
 }
 
-/** Edits a copy of a session. Only the search for a better placement tells whether its time was up. */
+/** Edits a copy of a session, and tells whether a search ended with its time. */
 function edited(session: PlacementSession, edit: PlacementEdit): { session: PlacementSession; timedOut: boolean } {
   switch (edit.kind) {
     case 'improve': {
@@ -63,8 +63,7 @@ function edited(session: PlacementSession, edit: PlacementEdit): { session: Plac
       resizeBoard(session, edit.w, edit.h, edit.adjust)
       break
     case 'relax':
-      relax(session)
-      break
+      return { session, timedOut: relax(session).timedOut }
     case 'space':
       spaceParts(session, edit.ids, edit.axis, edit.gap)
       break

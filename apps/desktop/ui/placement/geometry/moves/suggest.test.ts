@@ -30,7 +30,7 @@ test('nothing is drawn onto the pins that come through from the other side', () 
     part('J1', 25, 20, { nets: ['A'], locked: true }),
     part('R1', 5, 20, { nets: ['A'], side: 'B' }),
   ]
-  socket.pads[0]!.type = 'thru_hole'
+  socket.pads[0]!.sides = 'FB'
   const { candidate } = suggestPlacement(arranged([socket, resistor]), [], { budgetMs: Infinity })
   const { x, y } = candidate.parts[1]!
   expect(Math.hypot(x - 25, y - 20)).toBeGreaterThan(1.2)

@@ -1,16 +1,15 @@
 import { copySession, type PlacementPart, type PlacementSession } from '../board/session.ts'
-import { boardConflict } from '../collisions/board-edge.ts'
 import { ownFindings } from '../collisions/findings.ts'
 import { issueKey } from './analysis.ts'
 import { turn } from './arrange.ts'
 import { isNet, netWeight } from './connections.ts'
-import { Crowd, someOverlap } from './crowd.ts'
+import { Crowd, overlapping, pairKey, someOverlap } from './crowd.ts'
 import { canShift, EIGHT_WAYS } from './fit.ts'
 import { NetTree } from './net-tree.ts'
-import { isWorse, PadGaps, pairKey } from './pad-gaps.ts'
+import { Gaps, isWorse, ROUNDING } from './gaps.ts'
 import { poses, restore } from './poses.ts'
 import type { PartPose } from './results.ts'
-import { axes, expanded, shift, type Unit } from './units.ts'
+import { axes, expanded, shift, staysPut, type Unit } from './units.ts'
 
 interface SuggestOptions {
   budgetMs?: number
@@ -72,7 +71,7 @@ class Search {
   readonly #end: number
   readonly #allowRotation: boolean
   readonly #nets: Map<PlacementPart, WeighedNet[]>
-  readonly #padGaps: PadGaps
+  readonly #gaps: Gaps
 
   constructor(session: PlacementSession, end: number, allowRotation: boolean) {
     this.crowd = new Crowd(session)
@@ -80,7 +79,7 @@ class Search {
     this.#end = end
     this.#allowRotation = allowRotation
     this.#nets = weighedNets(session)
-    this.#padGaps = new PadGaps(this.crowd)
+    this.#gaps = new Gaps(session, this.crowd)
   }
 
   /** Tries moves of a unit and keeps the best one. */
@@ -88,7 +87,7 @@ class Search {
     const unit = this.crowd.units[place]!
     const nets = [...new Set(unit.parts.flatMap((part) => this.#nets.get(part) ?? []))]
     const free = axes(unit)
-    if ((!free.x && !free.y) || nets.length === 0) return
+    if ((!free.x && !free.y) || nets.length === 0 || unit.parts.some(staysPut)) return
     const start = poses(unit)
     const put = (places: PartPose[]) => {
       restore(unit, places)
@@ -113,11 +112,7 @@ class Search {
   #shorterPlaces(place: number, step: number, nets: WeighedNet[]): { places: PartPose[]; score: number }[] {
     const unit = this.crowd.units[place]!
     const start = poses(unit)
-    const overlapping = new Set<string>()
-    someOverlap(this.crowd, place, (part, other) => {
-      overlapping.add(pairKey(part, other))
-      return false
-    })
+    const known = overlapping(this.crowd, place)
     const present = nets.reduce((sum, { tree, weight }) => sum + tree.length * weight, 0)
     for (const { tree } of nets) tree.lift(unit.parts)
     const found: { places: PartPose[]; score: number }[] = []
@@ -132,7 +127,7 @@ class Search {
       const score = nets.reduce((sum, { tree, weight }) => sum + tree.lengthNow() * weight, 0)
       if (score >= present - WORTH) continue
       this.crowd.update(place)
-      if (someOverlap(this.crowd, place, (part, other) => !overlapping.has(pairKey(part, other)))) continue
+      if (someOverlap(this.crowd, place, (part, other) => !known.has(pairKey(part, other)))) continue
       found.push({ places: poses(unit), score })
     }
     return found
@@ -151,17 +146,14 @@ class Search {
    * the board's edge that the board could hardly be made: a suggestion that brings them would be worth nothing.
    */
   #drawbacks(place: number): Map<string, number> {
-    const found = this.#padGaps.missing(place)
+    const found = this.#gaps.missing(place)
     for (const part of this.crowd.units[place]!.parts) {
       for (const finding of ownFindings(this.#session, part)) found.set(issueKey(finding), 1)
-      if (boardConflict(this.#session, part, EDGE_ROOM)) found.set(part.id, 1)
     }
+    for (const pair of overlapping(this.crowd, place, ROUNDING)) found.set(`overlap ${pair}`, 1)
     return found
   }
 }
-
-/** Copper that is closer to the board's edge may be milled off. */
-const EDGE_ROOM = 0.5
 
 interface WeighedNet {
   tree: NetTree

@@ -25,16 +25,19 @@ export function unpackJob({ session, ...job }: SentJob): PlacementJob {
 /** After each edit several jobs ask for the same session. */
 const outlineOf = remembered((session: PlacementSession) => outlineText(session))
 
-/** A session without what its file says, except about one part. */
-function outlineText({ root: _root, parts, ...session }: PlacementSession, whole?: string): string {
+/** A session without what its file says, except about distances and one part. */
+function outlineText({ root, parts, ...session }: PlacementSession, whole?: string): string {
   const texts = parts.map((part) => {
-    const { id, ref, x, y, angle, side, locked, group, anchor, overhang, pads, contours, contourSides } = part
-    if (id === whole) return JSON.stringify(part)
-    const state = { id, ref, x, y, angle, side, locked, group, anchor, overhang, contourSides }
+    if (part.id === whole) return JSON.stringify(part)
+    const { id, ref, x, y, angle, side, locked, group, anchor, overhang, contourSides, completesEdge } = part
+    const state = { id, ref, x, y, angle, side, locked, group, anchor, overhang, contourSides, completesEdge }
     const own = JSON.stringify({ ...state, node: [], shapes: [] })
-    return `${own.slice(0, -1)},"pads":${padsText(pads)},"contours":${textOf(contours)}}`
+    const { pads, obstacles, contours } = part
+    const shape = `"pads":${padsText(pads)},"obstacles":${textOf(obstacles)},"contours":${textOf(contours)}`
+    return `${own.slice(0, -1)},${shape}}`
   })
-  return `{"root":[],"parts":[${texts.join()}],${JSON.stringify(session).slice(1)}`
+  const setup = JSON.stringify(children(root, 'setup'))
+  return `{"root":${setup},"parts":[${texts.join()}],${JSON.stringify(session).slice(1)}`
 }
 
 const padsText = (pads: FootprintPad[]) =>
