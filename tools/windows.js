@@ -20,6 +20,12 @@ const wineFixes = join(place, 'wine.cjs')
 const launcher = join(place, 'launcher.exe')
 const windowsNode = join(place, 'package/bin/node.exe')
 
+if (process.argv[2] === '--help') {
+  console.log(`npm run windows                                 the unit tests, with Node for Windows under Wine
+npm run windows -- common/zip                   some of them
+npm run windows -- node dist/core/main.js …     anything else, in the same folder`)
+  process.exit()
+}
 if (process.platform !== 'linux') {
   console.error('"npm run windows" needs Linux, best Debian: there it plays Windows with the help of Wine.')
   process.exit(1)

@@ -1,5 +1,5 @@
 import { SHARED_SETTINGS_NOTICE } from '@orvenix/common/agent-notices'
-import { errorPayload, modelChangeNotice, withoutWarningSign } from './error-help.ts'
+import { AN_AGENT, errorPayload, modelChangeNotice, withoutWarningSign } from './error-help.ts'
 
 /** An assistant's message that tells of a failure. */
 export interface AgentErrorSplit {
@@ -14,7 +14,8 @@ const MODEL_CODES = ['model_not_found', 'model_not_supported', 'unsupported_mode
 const FAILURES = [
   /^The (?:'[^'\n]*'|"[^"\n]*") model is not supported when using Codex with a ChatGPT account\.?$/i,
   /^Selected model is at capacity\.(?: Please try a different model\.)?$/i,
-  /^(?:Failed to authenticate:|OAuth session expired|API Error:|Not logged in|authentication_error|rate_limit_error|insufficient_quota|quota exceeded|credit balance is too low|prompt is too long|model_not_found|context_length_exceeded|failed to start|(?:claude|codex|cursor|grok) (?:could not be started|exited with code)|Queued message could not be sent:|SQLITE_|FOREIGN KEY constraint failed|database is locked|ENOSPC|EACCES|EPERM|ENOENT|ECONNREFUSED|ECONNRESET|ETIMEDOUT|Failed to fetch|fetch failed)/i,
+  /^(?:Failed to authenticate:|OAuth session expired|API Error:|Not logged in|authentication_error|rate_limit_error|insufficient_quota|quota exceeded|credit balance is too low|prompt is too long|model_not_found|context_length_exceeded|failed to start|Queued message could not be sent:|SQLITE_|FOREIGN KEY constraint failed|database is locked|ENOSPC|EACCES|EPERM|ENOENT|ECONNREFUSED|ECONNRESET|ETIMEDOUT|Failed to fetch|fetch failed)/i,
+  new RegExp(`^${AN_AGENT} (?:could not be started|exited with code)`, 'i'),
 ]
 
 /** Only behind a warning sign: an answer may begin with these words, too. */

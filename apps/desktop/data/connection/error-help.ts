@@ -29,6 +29,9 @@ export interface ErrorContext {
 
 export const agentNames: Record<AgentId, string> = { claude: 'Claude', codex: 'Codex', cursor: 'Cursor', grok: 'Grok' }
 
+/** Any of them, as their programs are called in messages. */
+export const AN_AGENT = `(?:${Object.keys(agentNames).join('|')})`
+
 export const loginCommands: Record<AgentId, string> = {
   claude: 'claude auth login',
   codex: 'codex login',
@@ -198,14 +201,17 @@ const rules: Rule[] = [
     action: 'kicad',
   },
   {
-    text: /failed to start.*(?:ENOENT|not found)|(?:claude|codex|cursor|grok).*could not be started|agent.*not installed/i,
+    text: new RegExp(
+      `failed to start.*(?:ENOENT|not found)|${AN_AGENT}.*could not be started|agent.*not installed`,
+      'i',
+    ),
     title: '{Agent} could not start',
     message:
       'Open Settings → Agents to check that the agent is installed and its program location is correct, then try again.',
     action: 'agents',
   },
   {
-    text: /(?:claude|codex|cursor|grok).*exited with code/i,
+    text: new RegExp(`${AN_AGENT}.*exited with code`, 'i'),
     title: '{Agent} stopped before finishing',
     message:
       'Open Settings → Agents and check that the agent is installed and signed in. Then resend your message. If it fails again, share the technical details with support.',

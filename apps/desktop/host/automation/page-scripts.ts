@@ -69,10 +69,13 @@ export async function rendererApi(
 ): Promise<unknown> {
   const result = await evalInWindow(window, `${APP}; return ${expression}`, timeoutMs)
   if (result.ok) return result.value
-  if (!result.error.includes(NO_API)) throw new BridgeError(500, result.error)
+  if (!result.error.includes(NO_API)) throw new BridgeError(500, withoutStack(result.error))
   const reason = 'window still loading, or the app was started without the automation flag'
   throw new BridgeError(503, `renderer automation API not installed (${reason})`)
 }
+
+/** The page's own message: where in its code it arose helps nobody who called an action. */
+const withoutStack = (error: string) => error.replace(/\n\s+at [^]*$/, '')
 
 /** Asks the page again and again, until the expression over `app` and `state` holds or the time is over. */
 export async function waitForPredicate(window: BridgeWindow, [expression, timeout]: unknown[]) {

@@ -1,4 +1,4 @@
-import type { AgentInfo } from '@orvenix/model/agents'
+import type { AgentId, AgentInfo } from '@orvenix/model/agents'
 import { modelDisplayName, resolvedModel } from './model-names.ts'
 
 /** One model that the menu offers for an agent. */
@@ -49,7 +49,7 @@ export function modelChoices({ agent, current, configured, pickerModels }: Given
   ]
 }
 
-const ORDER = ['codex', 'claude', 'grok', 'cursor']
+const PLACES: Record<AgentId, number> = { codex: 0, claude: 1, grok: 2, cursor: 3 }
 
 export const agentsInOrder = (agents: readonly AgentInfo[]): AgentInfo[] =>
-  agents.toSorted((a, b) => ORDER.indexOf(a.id) - ORDER.indexOf(b.id))
+  agents.toSorted((a, b) => PLACES[a.id] - PLACES[b.id])
