@@ -9,7 +9,7 @@ import { useRunsStore } from '../../../data/connection/runs-store.ts'
 import { Toolbar } from '../../kit/bars/toolbar.tsx'
 import { useToolbarSlot } from '../../kit/bars/toolbar-slot.ts'
 import { AppShell } from '../app-shell.tsx'
-import { AREA_SCREENS } from '../../state/board-views.ts'
+import { AREA_SCREENS, BOARD_VIEWS } from '../../state/board-views.ts'
 import { SCREENS } from '../../state/screens.ts'
 import { applyThemeIdTo } from '../../state/theme.ts'
 import { useUiStore } from '../../state/ui-store.ts'
@@ -139,8 +139,10 @@ test('the way back names the place', async () => {
 })
 
 test('a button that leads to another view and goes with its own leaves the focus at the new one', async () => {
+  BOARD_VIEWS.notes = () => <button onClick={() => useUiStore.getState().setBoardTab('cinema')}>Route it</button>
   await openProject(['board.kicad_pcb'])
-  await button('Routing').click()
+  useUiStore.getState().setBoardTab('notes')
+  await button('Route it').click()
   await expect.element(page.getByRole('main', { name: 'Routing' })).toHaveFocus()
   await userEvent.tab()
   expect(document.activeElement?.closest('nav')?.ariaLabel).toBe('Project workspace')
