@@ -110,7 +110,8 @@ export class Contributions {
       const revision = randomUUID()
       BOARD_FILES.write(draft, boardFilesPath(revision), files)
       const { displayName = account.subject } = account
-      const next = { ...shared, revision, digests, publishedAt: timestamp(), publishedBy: displayName }
+      const published = { publishedAt: timestamp(), publishedBy: displayName }
+      const next = { ...shared, revision, digests, ...published, isReplaced: undefined }
       const page = await readPage(draft, team.id)
       if (page) {
         const state = { ...shown.state, id: shared.id, name: shared.name }

@@ -16,6 +16,7 @@ import {
   republished,
   roleIn,
   type SharedPage,
+  type TeamBoard,
   type TeamProject,
   teamProjectOf,
   writeTeamProject,
@@ -71,8 +72,11 @@ export class ProjectShares {
     return { name, capturedAt: timestamp(), boards: await showProject(project, name) }
   }
 
-  /** Publishes the project as it is saved. Without a `visibility` it stays open to those who could see it before. */
-  async publish(project: Project, visibility?: Visibility): Promise<ProjectShareState> {
+  /**
+   * Publishes the project as it is saved. Without a `visibility` it stays open to those who could see it before. What others have
+   * published since stays on the page where only its viewers change, and else goes once that `replacesNewer`.
+   */
+  async publish(project: Project, visibility?: Visibility, replacesNewer = false): Promise<ProjectShareState> {
     const { subject } = acting(this.#core).account
     const manifest = await this.#core.projects.manifest(project)
     if (manifest.contributionSource) {
@@ -87,12 +91,14 @@ export class ProjectShares {
         throw notYet('not_shared', 'This project isn’t shared any more. Choose who can view it.')
       }
       const team = before ?? newTeamProject(project, name, subject)
-      const earlier = await readPage(draft, team.id)
+      const newer = local.flatMap((own) => newerOnPage(own, team) ?? [])
+      if (!visibility && !replacesNewer && newer.length > 0) throw showsOthers(newer)
+      const isNewer = (boardId: string) => newer.some(({ id }) => id === boardId)
+      const earlier = visibility && (await readPage(draft, team.id))
       const boards = shown.map((board) => {
-        const newer = local.some((own) => own.sourceId === board.state.id && isBehind(own, team))
+        const { id } = board.state
         return (
-          (newer && earlier?.boards.find(({ state }) => state.id === board.state.id)) ||
-          publishBoard(draft, team.id, board)
+          (isNewer(id) && earlier?.boards.find(({ state }) => state.id === id)) || publishBoard(draft, team.id, board)
         )
       })
       await writePage(draft, team.id, { name, capturedAt: timestamp(), boards })
@@ -103,6 +109,7 @@ export class ProjectShares {
           ...(boardIn(team, state.id) ?? NOT_EDITABLE),
           id: state.id,
           name: state.name,
+          ...(!visibility && isNewer(state.id) && { isReplaced: true }),
         })),
         page: { shareId: shareIdFor(team.page, visibility), publishedAt: timestamp(), revision: '' },
       })
@@ -190,10 +197,19 @@ const newTeamProject = ({ id: sourceId }: Project, name: string, owner: string):
   publications: 0,
 })
 
-/** Whether somebody else has published the board since: then the page goes on showing what he has made of it. */
-function isBehind(own: LocalBoard, team: TeamProject): boolean {
+/** The board as the page shows it, if that is what somebody else has made of it since. */
+function newerOnPage(own: LocalBoard, team: TeamProject): TeamBoard | undefined {
   const shared = boardIn(team, own.sourceId)
-  return !!shared?.revision && baseRevision(own, shared) !== shared.revision
+  const isNewer = shared?.revision && !shared.isReplaced && baseRevision(own, shared) !== shared.revision
+  return isNewer ? shared : undefined
+}
+
+function showsOthers(boards: TeamBoard[]): Refusal {
+  const versions = boards.map(
+    ({ name, publishedBy }) => `“${name}” as ${publishedBy ?? 'somebody else'} has published it`,
+  )
+  const message = `The page shows ${versions.join(', and ')}. Your own version would take its place there. The design files that others have published stay available.`
+  return notYet('shows_others', message)
 }
 
 function refuseOthers(team: TeamProject | undefined, subject: string): void {

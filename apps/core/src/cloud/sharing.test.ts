@@ -129,9 +129,16 @@ test.runIf(hasGit)(
     await jonas.client.writeFile(copy.id, 'board.kicad_pcb', `${lamp}\n`)
     await jonas.client.publishContribution(copy.id, 'main')
     await expect(mira.client.publishContribution(id, 'main')).rejects.toMatchObject({ code: 'newer_version' })
-    await mira.client.publishProjectShare(id, undefined, { updateOnly: true })
-    const { content } = await mira.core.projectShares.open({ projectId, subjects: [mira.subject] })
-    expect(content.boards[0]?.preview).toBeUndefined() // as he has published it, without a picture
+    const shownBoard = async () =>
+      (await mira.core.projectShares.open({ projectId, subjects: [mira.subject] })).content.boards[0]
+    const his = await shownBoard()
+    await mira.client.publishProjectShare(id, 'unlisted') // only opens the page to others
+    expect(await shownBoard()).toEqual(his)
+    const update = { updateOnly: true }
+    await expect(mira.client.publishProjectShare(id, undefined, update)).rejects.toMatchObject({ code: 'shows_others' })
+    await mira.client.publishProjectShare(id, undefined, { ...update, replacesNewer: true })
+    expect(await shownBoard()).not.toEqual(his)
+    await mira.client.publishProjectShare(id, undefined, update) // now it shows her own
     advance(20_000)
     expect((await mira.client.localContributions(id)).boards).toMatchObject([
       { canPublish: false, publishedBy: 'Jonas' },
@@ -148,6 +155,24 @@ test.runIf(hasGit)(
     await expect(jonas.client.listTeamBoards(projectId)).rejects.toMatchObject({ status: 404 })
     await mira.client.disableProjectShare(id)
     expect(await mira.client.listTeamBoards(projectId)).toEqual({ role: 'owner', boards: [] })
+  },
+)
+
+test.runIf(hasGit)(
+  'the page shows the board as it was saved last, but for a picture that is kept',
+  async ({ mira }) => {
+    const { id } = await mira.client.createProject('Lamp')
+    await mira.client.writeFile(id, 'board.kicad_pcb', lamp)
+    await mira.client.publishProjectShare(id, 'restricted')
+    const [drawing, model] = ['renders/pcb.svg', 'renders/board.glb'].map(
+      (path) => () => mira.client.readFile(id, path),
+    )
+    const before = [await drawing!(), await model!()]
+
+    await mira.client.writeFile(id, 'board.kicad_pcb', lamp.replace('(at ', '(at 1'))
+    await mira.client.publishProjectShare(id, undefined, { updateOnly: true, kept: ['renders/board.glb'] })
+    expect(await drawing!()).not.toBe(before[0])
+    expect(await model!()).toBe(before[1])
   },
 )
 

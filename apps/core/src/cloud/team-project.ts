@@ -8,6 +8,8 @@ import { type CloudDraft, type CloudFiles, cloudRecord } from './cloud.ts'
 const TeamBoard = ContributionBoards.shape.boards.element.extend({
   /** Of the shared files, by which a project is recognised that holds just these. */
   digests: z.object({ pcb: Hash, schematic: Hash.optional() }).optional(),
+  /** The page shows the owner's own version in place of the shared one. */
+  isReplaced: z.boolean().optional(),
 })
 export type TeamBoard = z.infer<typeof TeamBoard>
 

@@ -1,6 +1,6 @@
-import { type InspectedBoardSource, ReceiptBoardSource } from '@orvenix/model/assembly'
-import { BOARD_MODEL_PATH, DRC_REPORT_PATH, PCB_PATH } from '@orvenix/model/project-files'
-import { BOARD_MODEL_REVISION_PATH, BoardModelRevision } from '@orvenix/model/receipts'
+import { type BoardSourceSelection, type InspectedBoardSource, ReceiptBoardSource } from '@orvenix/model/assembly'
+import { BOARD_MODEL_PATH, DRC_REPORT_PATH, PCB_PATH, PCB_SVG_PATH } from '@orvenix/model/project-files'
+import { BoardModelRevision, PcbPreviewRevision, receiptPath } from '@orvenix/model/receipts'
 import type { ProjectShareSnapshot, SharedBoard } from '@orvenix/model/sharing'
 import {
   type BoardFiles,
@@ -10,6 +10,7 @@ import {
   isOwnedBy,
   proofOfPicture,
 } from '@orvenix/model/standing'
+import type * as z from 'zod'
 import { Board, inspectBoardSources, type Source } from '../projects/boards.ts'
 import { timestamp } from '../base/clock.ts'
 import type { ReadableProject } from '../projects/project.ts'
@@ -57,15 +58,22 @@ async function boardStatus(
 }
 
 /** Outputs of a member name their board; those of the board at the root name none. */
-const OwnedModelRevision = BoardModelRevision.extend({ boardSource: ReceiptBoardSource.optional() })
+const owner = { boardSource: ReceiptBoardSource.optional() }
+const PICTURES = {
+  [PCB_SVG_PATH]: PcbPreviewRevision.extend(owner),
+  [BOARD_MODEL_PATH]: BoardModelRevision.extend(owner),
+}
+type Picture = keyof typeof PICTURES
 
 /** Whether the saved 3D model shows the board as it is. */
-async function modelState(
-  board: Board<ReadableProject>,
-  files: BoardFiles = board,
-): Promise<SharedBoard['modelState']> {
-  if ((await board.digest(BOARD_MODEL_PATH)) === null) return 'no-model'
-  const receipt = await board.findRecord(BOARD_MODEL_REVISION_PATH, OwnedModelRevision)
+async function modelState(board: Board<ReadableProject>): Promise<SharedBoard['modelState']> {
+  const state = await pictureState(board, BOARD_MODEL_PATH)
+  return state === 'missing' ? 'no-model' : state
+}
+
+async function pictureState(board: Board<ReadableProject>, picture: Picture, files: BoardFiles = board) {
+  if ((await board.digest(picture)) === null) return 'missing'
+  const receipt = await board.findRecord<z.infer<(typeof PICTURES)[Picture]>>(receiptPath(picture), PICTURES[picture])
   if (!receipt || !isOwnedBy(receipt.boardSource, board.boardSource)) return 'unverified'
   const doubts = await doubtsAbout(files, proofOfPicture(receipt))
   if (doubts.some(({ why }) => why === 'damaged')) return 'artifact-changed'
@@ -75,8 +83,29 @@ async function modelState(
 /** The saved 3D model, if it shows the board as it was read. */
 export async function currentModel(board: Board<ReadableProject>, pcb: Source): Promise<Source | undefined> {
   const digest = (path: string) => (path === pcb.path ? pcb.sha256 : board.digest(path))
-  const state = await modelState(board, { digest, text: (path) => board.text(path) })
+  const state = await pictureState(board, BOARD_MODEL_PATH, { digest, text: (path) => board.text(path) })
   return state === 'source-unchanged' ? board.read(BOARD_MODEL_PATH) : undefined
+}
+
+/** The pictures of the project's boards that are missing, or show a board as it was. */
+export async function outdatedPictures(
+  project: ReadableProject,
+): Promise<{ picture: Picture; path: string; sourceId: string; selection: BoardSourceSelection | undefined }[]> {
+  const { sources, manifestSha256 } = await inspectBoardSources(project, '')
+  const found = sources.flatMap(({ source, pcbSha256 }) => {
+    if (source.location !== 'project' || !pcbSha256) return []
+    const { id: sourceId } = source
+    const board = new Board(
+      project,
+      source.directory,
+      manifestSha256 === null ? undefined : { sourceId, manifestSha256 },
+    )
+    return ([PCB_SVG_PATH, BOARD_MODEL_PATH] as const).map(async (picture) => {
+      const isOutdated = ['missing', 'source-changed'].includes(await pictureState(board, picture))
+      return isOutdated ? [{ picture, path: board.prefix + picture, sourceId, selection: board.selection }] : []
+    })
+  })
+  return (await Promise.all(found)).flat()
 }
 
 async function checkState(board: Board<ReadableProject>): Promise<SharedBoard['checks']> {

@@ -5,23 +5,32 @@ import { logError } from '../base/log-error.ts'
 import { checked, type Env } from '../base/request.ts'
 import { snapshotWith } from '../cloud/shown-project.ts'
 import type { Core } from '../core.ts'
+import type { Toolbox } from '../tools/index.ts'
+import { renewPictures } from '../tools/pcb/current-pictures.ts'
 import { jsonWithFiles } from './json-with-files.ts'
 
 /** Either a new choice of viewers, or the same ones again. */
 const Publication = z
-  .object({ visibility: z.enum(['restricted', 'unlisted']).optional(), updateOnly: z.literal('true').optional() })
+  .object({
+    visibility: z.enum(['restricted', 'unlisted']).optional(),
+    updateOnly: z.literal('true').optional(),
+    /** Also where the page shows what others have published since. */
+    replacesNewer: z.literal('true').optional(),
+  })
   .refine(({ visibility, updateOnly }) => (visibility === undefined) !== (updateOnly === undefined), {
     error: 'Name either a visibility or an update',
   })
 
 /** What projects show to others, and the design files that several people work on. */
-export const sharingRoutes = ({
-  projects,
-  projectShares,
-  contributions,
-  signIn,
-}: Pick<Core, 'projects' | 'projectShares' | 'contributions' | 'signIn'>) => {
+export const sharingRoutes = (core: Toolbox & Pick<Core, 'projectShares' | 'contributions' | 'signIn'>) => {
+  const { projects, projectShares, contributions, signIn } = core
   const projectOf = (c: Context<Env>) => projects.get(c.req.param('id') ?? '')
+  /** Callers name the outdated pictures that the user has chosen to keep. */
+  const withPictures = async (c: Context<Env>, sourceId?: string) => {
+    const project = projectOf(c)
+    await renewPictures(core, project, { sourceId, kept: c.req.queries('kept'), signal: c.req.raw.signal })
+    return project
+  }
   return new Hono<Env>()
     .get('/projects/:id/share', async (c) => {
       signIn.followAddress() // the page makes links of it
@@ -30,12 +39,12 @@ export const sharingRoutes = ({
       return c.json(state)
     })
     .put('/projects/:id/share', async (c) => {
-      const { visibility } = checked(c.req.query(), Publication)
-      return c.json(await projectShares.publish(projectOf(c), visibility))
+      const { visibility, replacesNewer } = checked(c.req.query(), Publication)
+      return c.json(await projectShares.publish(await withPictures(c), visibility, replacesNewer !== undefined))
     })
     .delete('/projects/:id/share', async (c) => c.json(await projectShares.withdraw(projectOf(c))))
     .post('/projects/:id/share/preview', async (c) => {
-      const shown = await projectShares.preview(projectOf(c))
+      const shown = await projectShares.preview(await withPictures(c))
       return jsonWithFiles((textOf) => snapshotWith(shown, textOf))
     })
     .get('/shared-projects/:share', async (c) => {
@@ -45,7 +54,8 @@ export const sharingRoutes = ({
     .get('/shared-projects/:share/status', async (c) => c.json(await projectShares.status(c.req.param('share'))))
     .get('/projects/:id/contributions', async (c) => c.json(await contributions.state(projectOf(c))))
     .put('/projects/:id/contributions/:source', async (c) => {
-      await contributions.publish(projectOf(c), c.req.param('source'))
+      const sourceId = c.req.param('source')
+      await contributions.publish(await withPictures(c, sourceId), sourceId)
       return c.body(null, 204)
     })
 }

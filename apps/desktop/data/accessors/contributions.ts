@@ -12,12 +12,15 @@ export function useContributions(projectId: string) {
   })
 }
 
-/** Shares a board's design files as they are now. The project keeps on which shared revision they are based. */
-export function usePublishContribution(projectId: string) {
+/**
+ * Shares a board's design files as they are now. The project keeps on which shared revision they are based. Outdated pictures are
+ * made anew, but for those in `kept`.
+ */
+export function usePublishContribution(projectId: string, kept: string[]) {
   const client = useCoreClient()
   const cache = useQueryClient()
   return async (sourceId: string) => {
-    await client.publishContribution(projectId, sourceId)
+    await client.publishContribution(projectId, sourceId, kept)
     await cache.invalidateQueries({ queryKey: projectKey(projectId) })
   }
 }

@@ -25,15 +25,19 @@ export function useProjectShareSettings(projectId: string, enabled = true) {
   }
 }
 
-/** What is published of a project, and for whom. Each change answers how the project is shared from then on. */
-export function useProjectPublishing(projectId: string) {
+/**
+ * What is published of a project, and for whom. Each change answers how the project is shared from then on. Outdated pictures are
+ * made anew, but for those in `kept`.
+ */
+export function useProjectPublishing(projectId: string, kept: string[]) {
   const client = useCoreClient()
   return {
-    publish: (visibility: 'restricted' | 'unlisted') => client.publishProjectShare(projectId, visibility),
+    publish: (visibility: 'restricted' | 'unlisted') => client.publishProjectShare(projectId, visibility, { kept }),
     /** Shows the project as it is now to the same people. */
-    update: () => client.publishProjectShare(projectId, undefined, { updateOnly: true }),
+    update: (replacesNewer: boolean) =>
+      client.publishProjectShare(projectId, undefined, { updateOnly: true, replacesNewer, kept }),
     withdraw: () => client.disableProjectShare(projectId),
     /** What would be published. Nothing leaves this computer. */
-    preview: () => client.previewProjectShare(projectId),
+    preview: () => client.previewProjectShare(projectId, kept),
   }
 }

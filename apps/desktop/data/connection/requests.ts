@@ -39,8 +39,10 @@ export const encoded = (texts: TemplateStringsArray, ...values: (string | number
   String.raw({ raw: texts }, ...values.map(encodeURIComponent))
 
 /** A form-encoded query of the values that are there; empty without any. */
-export function query(values: Record<string, string | null | undefined>): string {
-  const given = Object.entries(values).filter((entry): entry is [string, string] => Boolean(entry[1]))
+export function query(values: Record<string, string | string[] | false | null | undefined>): string {
+  const given = Object.entries(values).flatMap(([name, value]) =>
+    [value].flat().flatMap((one) => (one ? [[name, one]] : [])),
+  )
   return given.length > 0 ? `?${new URLSearchParams(given).toString()}` : ''
 }
 

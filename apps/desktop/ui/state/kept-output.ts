@@ -1,4 +1,5 @@
-import type { BoardRef } from '../../data/connection/board-ref.ts'
+import { BOARD_MODEL_PATH, PCB_SVG_PATH } from '@orvenix/model/project-files'
+import { type BoardRef, rootBoard } from '../../data/connection/board-ref.ts'
 import { useCore } from '../../data/connection/provider.tsx'
 import { useKeptOutputIdentity } from '../../data/inspections/inspections.ts'
 import { keptOutputKey, type KeptOutputKind, keptOutputMatches } from '../../data/inspections/kept-outputs.ts'
@@ -22,4 +23,12 @@ export function useIsKept({ projectId, selection }: BoardRef, kind: KeptOutputKi
   const { choice, identity } = useKeptOutput(projectId, kind, !selection)
   if (selection || !choice) return false
   return identity.data ? keptOutputMatches(choice, identity.data) : !identity.isError
+}
+
+/** The outdated pictures with which the user goes on, by their paths. */
+export function useKeptPictures(projectId: string): string[] {
+  const board = rootBoard(projectId)
+  const keepsDrawing = useIsKept(board, 'pcb-preview')
+  const keepsModel = useIsKept(board, 'board-model')
+  return [...(keepsDrawing ? [PCB_SVG_PATH] : []), ...(keepsModel ? [BOARD_MODEL_PATH] : [])]
 }

@@ -1,10 +1,7 @@
 import { useState } from 'react'
-import { rootBoard } from '../../../data/connection/board-ref.ts'
-import { useLivePreview } from '../../../data/previews/live-preview.ts'
 import { Icon } from '../../kit/icon.tsx'
 import { onDemand } from '../../kit/on-demand.tsx'
 import { WorkspaceMenu } from '../../kit/popups/workspace-menu.tsx'
-import { useIsKept, useKeepingIsOffered } from '../../state/kept-output.ts'
 import type { ReviewView } from './review-dialog.tsx'
 import { DEFAULT_OPTIONS } from './review-package.ts'
 import { ShareButton } from './share-button.tsx'
@@ -32,7 +29,6 @@ export function HostedReviewTools({ projectId, shareButton = false }: Props) {
       ) : (
         <ReviewMenu onOpen={setView} />
       )}
-      {isSharing && <FreshPreviews projectId={projectId} />}
       {isSharing && (
         <ShareProjectDialog
           projectId={projectId}
@@ -46,16 +42,6 @@ export function HostedReviewTools({ projectId, shareButton = false }: Props) {
       {view && <ReviewDialog {...{ projectId, view, options, setOptions }} onClose={() => setView(null)} />}
     </>
   )
-}
-
-/** Others are shown what is saved: what waits in the review of updates for somebody to keep it doesn't wait any longer. */
-function FreshPreviews({ projectId }: { projectId: string }) {
-  const board = rootBoard(projectId)
-  const waits = useKeepingIsOffered()
-  const [keepsDrawing, keepsModel] = [useIsKept(board, 'pcb-preview'), useIsKept(board, 'board-model')]
-  useLivePreview('pcb', board, { enabled: waits && !keepsDrawing })
-  useLivePreview('model', board, { enabled: waits && !keepsModel })
-  return null
 }
 
 const ReviewMenu = ({ onOpen }: { onOpen: (view: ReviewView) => void }) => (

@@ -9,6 +9,7 @@ import { Dialog } from '../../kit/popups/dialog.tsx'
 import { Disclosure } from '../../kit/disclosure.tsx'
 import { FeedbackNotice } from '../../kit/feedback/feedback-notice.tsx'
 import { Spinner } from '../../kit/marks.tsx'
+import { useKeptPictures } from '../../state/kept-output.ts'
 import { DownloadedCopyDialog } from '../embed/downloaded-copy-dialog.tsx'
 import { ContributionQuestion } from './contribution-question.tsx'
 import { ContributionRow } from './contribution-row.tsx'
@@ -28,7 +29,7 @@ export function ContributionsDialog(props: Props) {
 }
 
 function ContributionsForAccount({ projectId, onClose, fallbackFocus }: Props) {
-  const publishFiles = usePublishContribution(projectId)
+  const publishFiles = usePublishContribution(projectId, useKeptPictures(projectId))
   const isCurrent = useAccountScope()
   const contributions = useContributions(projectId)
   const copying = useTeamImport(onClose)

@@ -112,6 +112,24 @@ test('what fails says what helps: another try to copy, signing in, asking again'
   expect(useUiStore.getState()).toMatchObject({ profileOpen: true, profileReason: 'expired' })
 })
 
+test('the owner is asked before his board takes the place of another’s, and told whom the link leads nowhere', async () => {
+  const { answers, requests } = await sharing(published('1'))
+  const local = { ...SIGNED_IN, dashboardUrl: 'http://127.0.0.1:8080/dashboard' }
+  useAuthStore.getState().setState(local)
+  await expect.element(page.getByText(/^This link opens on this computer only/)).toBeVisible()
+  const message = 'The page shows “Lamp” as Jonas has published it.'
+  const refusal = { error: { code: 'shows_others', message } }
+  answers['PUT /projects/p/share?updateOnly=true'] = Response.json(refusal, { status: 409 })
+  answers['PUT /projects/p/share?updateOnly=true&replacesNewer=true'] = published('2')
+  await button('Update shared page').click()
+  await expect.element(page.getByText(message)).toBeVisible()
+  answers['GET /projects/p/share'] = published('2')
+  await button('Show my version').click()
+  await expect.element(page.getByText('Shared page updated. It opens on this computer only.')).toBeVisible()
+  await expect.element(page.getByText(message)).not.toBeInTheDocument()
+  expect(requests).toContain('PUT /projects/p/share?updateOnly=true&replacesNewer=true')
+})
+
 test('while nobody is signed in, the core service is not asked in vain', async () => {
   const { requests } = await sharing({ visibility: 'private' })
   await expect.element(whoCanView).toHaveValue('private')

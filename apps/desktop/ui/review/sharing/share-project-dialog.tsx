@@ -103,6 +103,7 @@ function ShareProjectForAccount({ account, projectId, onClose, onDownload }: Pro
             </p>
           </Disclosure>
           {sharing.error !== null && !isSignedOut && <SharingError sharing={sharing} />}
+          {sharing.question !== null && <OthersQuestion sharing={sharing} />}
           {sharing.notice && <FeedbackNotice tone="success">{sharing.notice}</FeedbackNotice>}
           <div className="zq-actions">
             {saved && (sharing.isChanged || selected !== 'private') && (
@@ -157,7 +158,7 @@ function VisibilityField({ sharing }: { sharing: ProjectSharing }) {
   )
 }
 
-function visibilityHint({ saved, selected, isChanged, link, isChecking }: ProjectSharing): string {
+function visibilityHint({ saved, selected, isChanged, link, isLocal, isChecking }: ProjectSharing): string {
   if (!saved) return isChecking ? 'Checking sharing settings…' : 'Retry below to check link access.'
   switch (selected) {
     case 'private':
@@ -165,11 +166,14 @@ function visibilityHint({ saved, selected, isChanged, link, isChecking }: Projec
         ? 'Save to turn off online viewing and design-file access. Downloaded copies remain.'
         : 'Online viewing and design-file sharing are off.'
     case 'restricted':
-      return 'Only you and invited people. Sign-in is required.'
+      return saved.visibility === 'unlisted'
+        ? 'Update the shared page to close it to others. Until then, anyone with the link can view.'
+        : 'Only you and invited people. Sign-in is required.'
     case 'unlisted':
-      return link
-        ? 'Anyone with the link can view. No sign-in needed.'
-        : 'Create a link to let others view this project.'
+      if (!link) return 'Create a link to let others view this project.'
+      return isLocal
+        ? 'Anyone with the link can view, once this computer can be reached.'
+        : 'Anyone with the link can view. No sign-in needed.'
   }
 }
 
@@ -201,7 +205,33 @@ const SharedLink = ({ sharing }: { sharing: ProjectSharing }) => (
         Manage people online
       </Button>
     </div>
+    {sharing.isLocal && (
+      <div className="flex flex-wrap items-center gap-2">
+        <p className="zq-status min-w-0 flex-1 basis-60" data-tone="warning">
+          This link opens on this computer only. Others need remote access.
+        </p>
+        <Button size="sm" onClick={() => useUiStore.getState().setSettingsOpen(true, 'remote')}>
+          Remote access
+        </Button>
+      </div>
+    )}
   </section>
+)
+
+/** The owner decides whether the page goes on showing what others have published. */
+const OthersQuestion = ({ sharing }: { sharing: ProjectSharing }) => (
+  <FeedbackNotice
+    tone="warning"
+    role="alert"
+    title="Show your own version?"
+    actions={
+      <Button size="sm" disabled={sharing.isBusy} onClick={sharing.replaceOthers}>
+        Show my version
+      </Button>
+    }
+  >
+    {sharing.question}
+  </FeedbackNotice>
 )
 
 /** Nothing has failed: this is where sharing begins. */

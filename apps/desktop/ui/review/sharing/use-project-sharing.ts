@@ -1,9 +1,12 @@
+import { isLoopback } from '@orvenix/common/loopback'
 import type { ProjectShareSnapshot, ProjectShareState } from '@orvenix/model/sharing'
 import { useEffect, useState } from 'react'
 import { useAccountScope } from '../../../data/accessors/account-scope.ts'
 import { useProjectPublishing, useProjectShareSettings } from '../../../data/accessors/project-share.ts'
 import { useAuthStore } from '../../../data/connection/auth-store.ts'
+import { errorPayload } from '../../../data/connection/error-help.ts'
 import { useCore } from '../../../data/connection/provider.tsx'
+import { useKeptPictures } from '../../state/kept-output.ts'
 import { copyText } from '../../widgets/clipboard.ts'
 import { peoplePageUrl, publicationKey, sharedPageUrl, webAppOrigin } from './share-links.ts'
 
@@ -11,10 +14,12 @@ export type Visibility = ProjectShareState['visibility']
 
 const COPIED_MS = 3000
 
-const SAVED: Record<Visibility, string> = {
-  private: 'Project sharing is off.',
-  restricted: 'Shared page updated. Only invited people can open it.',
-  unlisted: 'Shared page updated. Anyone with the link can view it.',
+const savedText = (visibility: Visibility, isLocal: boolean): string => {
+  if (visibility === 'private') return 'Project sharing is off.'
+  if (isLocal) return 'Shared page updated. It opens on this computer only.'
+  return visibility === 'restricted'
+    ? 'Shared page updated. Only invited people can open it.'
+    : 'Shared page updated. Anyone with the link can view it.'
 }
 
 /** The link couldn't be copied: the same again may help, asking for the settings wouldn't. */
@@ -25,11 +30,14 @@ export function useProjectSharing(projectId: string) {
   const { host } = useCore()
   const isCurrent = useAccountScope()
   const origin = webAppOrigin(useAuthStore(({ state }) => state?.dashboardUrl))
+  const isLocal = isLoopback(origin)
   const settings = useProjectShareSettings(projectId)
-  const publishing = useProjectPublishing(projectId)
+  const publishing = useProjectPublishing(projectId, useKeptPictures(projectId))
   const [choice, setChoice] = useState<Visibility | null>(null)
   const [isBusy, setBusy] = useState(false)
   const [error, setError] = useState<unknown>(null)
+  /** What the page shows of others, which the project's own boards would replace. */
+  const [question, setQuestion] = useState<string | null>(null)
   const [preview, setPreview] = useState<ProjectShareSnapshot | null>(null)
   // Each is about one publication, and no longer true of the next.
   const [notice, setNotice] = useState<{ text: string; key: string } | null>(null)
@@ -50,11 +58,12 @@ export function useProjectSharing(projectId: string) {
 
   const forgetMessages = () => {
     setError(null)
+    setQuestion(null)
     setNotice(null)
     setCopied(null)
   }
 
-  async function save() {
+  async function save(replacesNewer = false) {
     if (!saved || isBusy) return
     setBusy(true)
     forgetMessages()
@@ -64,14 +73,16 @@ export function useProjectSharing(projectId: string) {
           ? await publishing.withdraw()
           : isChanged
             ? await publishing.publish(selected)
-            : await publishing.update()
+            : await publishing.update(replacesNewer)
       if (!isCurrent()) return
       settings.accept(state)
       setChoice(null)
-      setNotice({ text: SAVED[state.visibility], key: publicationKey(state) })
+      setNotice({ text: savedText(state.visibility, isLocal), key: publicationKey(state) })
     } catch (reason) {
       if (!isCurrent()) return
-      setError(reason)
+      const { code, message } = errorPayload(reason)
+      if (code === 'shows_others') setQuestion(message)
+      else setError(reason)
       await settings.refetch()
     } finally {
       setBusy(false)
@@ -107,6 +118,8 @@ export function useProjectSharing(projectId: string) {
     selected,
     isChanged,
     link,
+    /** The link leads nowhere on other computers. */
+    isLocal,
     isBusy,
     /** Whether the first answer is still on its way. */
     isChecking: settings.data === undefined && !settings.isError,
@@ -115,10 +128,12 @@ export function useProjectSharing(projectId: string) {
     hasFailedToLoad: error === null && settings.isError,
     notice: notice !== null && notice.key === key ? notice.text : null,
     isCopied: copied !== null && copied.link === link && copied.key === key,
+    question,
     preview,
     closePreview: () => setPreview(null),
     select: (visibility: Visibility) => {
       setChoice(visibility)
+      setQuestion(null)
       setNotice(null)
       setCopied(null)
     },
@@ -127,6 +142,7 @@ export function useProjectSharing(projectId: string) {
       void settings.refetch()
     },
     save: () => void save(),
+    replaceOthers: () => void save(true),
     copy: () => void copy(),
     showPreview: () => void showPreview(),
     openPage: () => open(link),
