@@ -296,6 +296,29 @@ test('search shows what was said around other work as sentences of their own', a
   expect(found.messages).toMatchObject([{ snippet: 'Every net is joined. The board is saved.' }])
 })
 
+test('search finds what is read on the screen: without marks, and with questions and their answers', async ({
+  app,
+}) => {
+  const { id, send, messages, finished } = await newThread(app)
+  await send('I begin with the **board** [itself](<board.kicad_pcb>), 2 * 3 cm')
+  await finished()
+  await send('ask')
+  const question = await vi.waitFor(async () => {
+    const part = (await messages()).at(-1)?.parts[0]
+    if (part?.type !== 'question') throw new Error('The agent has not asked.')
+    return part
+  })
+  const json = { answer: 'A barrel jack' }
+  await app.ask(`/threads/${id}/inputs/${question.requestId}`, { method: 'POST', json })
+  await finished()
+  const snippets = async (words: string) =>
+    (await app.read(`/search/results?q=${encodeURIComponent(words)}&offset=0`)).messages.map(
+      ({ snippet }: { snippet: string }) => snippet,
+    )
+  expect(await snippets('board itself')).toContain('I begin with the board itself, 2 * 3 cm')
+  expect(await snippets('one? a barrel')).toEqual(['Which one? A barrel jack You chose A barrel jack.'])
+})
+
 test('a branch goes on from its message as supervised as before, and search finds both chats', async ({ app }) => {
   const { id, project, send, messages, finished } = await newThread(app, 'supervised')
   await send('hello')

@@ -149,10 +149,12 @@ export class Threads {
   /** Chats whose title, and messages whose text, hold the words. Titles come with the first page only. */
   search(query: string, offset: number) {
     const words = query.trim().toLowerCase()
+    const [first = ''] = /[\p{L}\p{N}]+/u.exec(words) ?? [] // marks stand between words, hardly within one
     const threads = this.list()
     const hits = threads.flatMap((thread) =>
       this.get(thread.id).messages.flatMap((message) => {
-        if (!message.contentMd.toLowerCase().includes(words)) return []
+        const hasQuestion = message.parts.some(({ type }) => type === 'question')
+        if (!hasQuestion && !message.contentMd.toLowerCase().includes(first)) return []
         const text = textOf(message)
         const at = text.toLowerCase().indexOf(words)
         return at < 0 ? [] : [{ thread, message, snippet: snippetAt(text, at) }]
@@ -297,14 +299,26 @@ function titleOf(text: string): string {
     : `${line.slice(0, line.lastIndexOf(' ', TITLE_LENGTH) + 1 || TITLE_LENGTH).trim()}…`
 }
 
-/** What is said before and after a tool's work stands without a gap in `contentMd`. */
+/** The message as it is read on the screen. What is said before and after a tool's work stands without a gap in `contentMd`. */
 function textOf({ parts, contentMd }: MessageRecord): string {
-  return parts.flatMap((part) => (part.type === 'text' ? part.text : [])).join('\n\n') || contentMd
+  const said = parts.flatMap((part) => {
+    if (part.type === 'question') return [part.question, part.answer ?? '']
+    return part.type === 'text' ? part.text : []
+  })
+  return withoutMarks(said.join('\n\n') || contentMd)
 }
+
+/** Without what only tells how Markdown looks, and with the words of a link alone. */
+const withoutMarks = (text: string): string =>
+  text
+    .replace(/!?\[([^\]\n]{0,500})\]\((?:<[^>\n]{0,2000}>|[^)\n]{0,2000})\)/g, '$1')
+    .replace(/^ {0,3}#{1,6} /gm, '')
+    .replace(/(?<=\S)\*(?!\w)|(?<!\w)\*(?=\S)|`/g, '') // but not in "2 * 3"
+    .replace(/\s+/g, ' ')
 
 function snippetAt(text: string, at: number): string {
   const from = Math.max(0, at - 40)
   const to = at + 120
-  const line = text.slice(from, to).replace(/\s+/g, ' ').trim()
+  const line = text.slice(from, to).trim()
   return `${from > 0 ? '…' : ''}${line}${to < text.length ? '…' : ''}`
 }

@@ -94,12 +94,20 @@ export class TeamProjects {
     const design = await BOARD_FILES.read(files, boardFilesPath(revision))
     if (!design) throw new Refusal(404, 'board_not_found', `The files of “${name}” are missing.`)
     const source: ContributionReceipt = { apiOrigin: CLOUD_ORIGIN, projectId, boardId, revision }
-    return this.#core.projects.create({ name: projectName(name) }, async (_project, writer) => {
+    return this.#core.projects.create({ name: await this.#freeName(projectName(name)) }, async (_project, writer) => {
       await writer.write(PCB_PATH, design.pcb)
       if (design.schematic !== undefined) await writer.write(SCHEMATIC_PATH, design.schematic)
       for (const [path, sheet] of Object.entries(design.sheets ?? {})) await writer.write(path, sheet)
       return { contributionSource: source, contributions: { main: source } }
     })
+  }
+
+  /** Its original may be on the list under the same name, from a folder of its own. */
+  async #freeName(name: string): Promise<string> {
+    const taken = new Set((await this.#core.projects.list()).map((project) => project.name))
+    let free = name
+    for (let number = 2; taken.has(free); number++) free = `${name} ${number}`
+    return free
   }
 
   async #find(projectId: string): Promise<{ project: TeamProject; role: TeamRole; files: CloudFiles }> {

@@ -34,6 +34,11 @@ test('a comment goes along with the part that it is pinned to', async ({ app: { 
   // What is saved with an answer mustn't count the way twice.
   expect(await client.patchComment(id, onPart.id, { status: 'resolved' })).toBeDefined()
   expect(await places()).toEqual(moved)
+  // An agent may answer what its user has resolved meanwhile.
+  await client.patchComment(id, onPart.id, { answer: 'It dims.' })
+  expect((await client.listComments(id)).comments).toContainEqual(
+    expect.objectContaining({ answer: 'It dims.', status: 'resolved' }),
+  )
 
   await save('110 60 0')
   expect(await places()).toEqual([

@@ -43,14 +43,19 @@ export async function addComment(board: Board, input: BoardCommentInput): Promis
   return comment
 }
 
-/** Changes a comment. An answer settles an open one, unless the change says otherwise. */
+/** Changes a comment. An answer settles an open one, unless the change says otherwise; what people have resolved stays so. */
 export async function changeComment(board: Board, id: string, change: BoardCommentPatch): Promise<BoardComment> {
   const time = timestamp()
-  const answered = change.answer ? { status: 'answered' as const, answeredAt: time, answeredBy: 'local' } : {}
+  const answeredFrom = ({ status }: BoardComment) =>
+    change.answer && {
+      status: status === 'resolved' ? status : ('answered' as const),
+      answeredAt: time,
+      answeredBy: 'local',
+    }
   const moved = change.anchor && { part: await pinnedPart(board, change.anchor) }
   await changeComments(board, (comments) =>
     comments.map((comment) =>
-      comment.id === id ? { ...comment, ...answered, ...change, ...moved, updatedAt: time } : comment,
+      comment.id === id ? { ...comment, ...answeredFrom(comment), ...change, ...moved, updatedAt: time } : comment,
     ),
   )
   const changed = (await listComments(board)).find((comment) => comment.id === id)

@@ -1,6 +1,6 @@
 import { messageOf } from '@orvenix/common/message-of'
 import type { RevisionEntry } from '@orvenix/model/board-diff'
-import { KICAD_PROJECT_PATH, PCB_PATH, SCHEMATIC_PATH } from '@orvenix/model/project-files'
+import { KICAD_PROJECT_PATH, KICAD_RULES_PATH, PCB_PATH, SCHEMATIC_PATH } from '@orvenix/model/project-files'
 import { Refusal } from '../base/refusal.ts'
 import { inWorker } from '../heavy/in-worker.ts'
 import type { Board } from '../projects/boards.ts'
@@ -45,10 +45,10 @@ export async function designRevisions(
   return { revisions: [CURRENT, ...shown], problems }
 }
 
-/** Points are often saved under the same label. */
+/** Points are often saved under the same label, and where there is little room only the beginning shows. */
 export function pointEntry({ id, label, savedAt }: Pick<KnownPoint, 'id' | 'label' | 'savedAt'>): RevisionEntry {
   const time = new Date(savedAt).toLocaleString('en-GB', { dateStyle: 'medium', timeStyle: 'short' })
-  return { ref: `saved:${id}`, title: `${label} · ${time}` }
+  return { ref: `saved:${id}`, title: `${time} · ${label}` }
 }
 
 /** The revision that a caller names. */
@@ -101,8 +101,10 @@ export async function designFiles(board: Board<ReadableProject>, signal: AbortSi
   // Of a schematic that can't be read, what there is of it is kept all the same.
   const sheets = await inWorker('listSheets', {}, signal, { read }).catch(() => [SCHEMATIC_PATH])
   signal.throwIfAborted()
-  const paths = [PCB_PATH, ...sheets, KICAD_PROJECT_PATH].map((path) => board.prefix + path)
+  const settings = [KICAD_PROJECT_PATH, KICAD_RULES_PATH]
+  const paths = [PCB_PATH, ...sheets, ...settings].map((path) => board.prefix + path)
   const found = await Promise.all(paths.map((path) => board.project.find(path)))
   const files = paths.filter((_path, index) => found[index])
-  return files[0]?.endsWith(KICAD_PROJECT_PATH) ? [] : files // settings alone are no design
+  const hasDesign = files.some((path) => /\.kicad_(?:pcb|sch)$/.test(path)) // settings alone are none
+  return hasDesign ? files : []
 }

@@ -53,7 +53,10 @@ export const peoplePages = (
     })
     const others = all.filter(({ subject }) => !Object.hasOwn(roles, subject))
     const content = html`
-      <p>${viewers(page)}</p>
+      <p>
+        ${viewers(page)}
+        ${page && signIn.sharingAddress() === signIn.address && 'It opens on this computer only, until you turn on remote access in the application’s settings.'}
+      </p>
       <p class="muted">Contributors can also edit the boards whose design files are shared, in the application.</p>
       ${page && html`<p><a href="/projects/${id}">Open the page</a></p>`}
       <ul>

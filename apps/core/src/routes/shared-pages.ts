@@ -110,7 +110,7 @@ function boardSection({ state, preview, model }: PublishedBoard, files: string) 
           ? html`<a class="picture" href="${picture}"
               ><img src="${picture}" alt="Saved PCB preview of ${state.name}" loading="lazy"
             /></a>`
-          : html`<p>No saved preview</p>`
+          : html`<p>This page has no picture of the board.</p>`
       }
       ${
         model

@@ -1,5 +1,6 @@
-import { bounds, type Point } from '@orvenix/common/polygons'
-import { PcbInspection, type PcbPartPosition } from '@orvenix/model/pcb-inspection'
+import type { PcbPartPosition } from '@orvenix/model/pcb-inspection'
+import { PCB_PATH } from '@orvenix/model/project-files'
+import { inWorker } from '../../heavy/in-worker.ts'
 import { type BoardWork, Declined, inspectParts } from './board-work.ts'
 import { bulleted } from './wording.ts'
 
@@ -23,11 +24,11 @@ export async function listParts(work: BoardWork): Promise<void> {
   work.turn.say(`Parts on the board: ${total}\n\n${bulleted(lines, LISTED, total)}`)
 }
 
-export async function boardSize({ turn, call }: BoardWork): Promise<void> {
-  const { results } = PcbInspection.parse(await call('pcb_inspect', { kinds: ['board_geometry'], limitPerKind: 1000 }))
-  const corners = (results.board_geometry?.rows ?? []).flatMap(({ start, end }) => [start, end])
-  if (corners.length === 0) throw new Declined('The board has no outline yet.')
-  const { minX, minY, maxX, maxY } = bounds([corners.map(({ x, y }): Point => [x, y])])
+export async function boardSize({ turn, board }: BoardWork): Promise<void> {
+  const pcb = await board.find(PCB_PATH)
+  if (!pcb) throw new Declined(`There is no board yet: ${board.prefix}${PCB_PATH} is missing.`)
+  const { size } = await inWorker('measureBoard', pcb, turn.signal)
+  if (!size) throw new Declined('The board has no outline yet.')
   const inMillimetres = (length: number) => Math.round(length * 100) / 100
-  turn.say(`The board is ${inMillimetres(maxX - minX)} by ${inMillimetres(maxY - minY)} mm.`)
+  turn.say(`The board is ${inMillimetres(size.width)} by ${inMillimetres(size.height)} mm.`)
 }

@@ -7,17 +7,18 @@ import { bulleted } from './wording.ts'
 const Warned = z.object({ warnings: z.array(z.object({ message: z.string() })).default([]) })
 
 /** Everything that a manufacturer needs of the board itself. */
-export async function exportGerbers({ turn: { say }, call }: BoardWork): Promise<void> {
+export async function exportGerbers({ turn: { say }, board, call }: BoardWork): Promise<void> {
   const answers = [await call('export_gerbers'), await call('export_drill')]
   const warnings = answers.flatMap((answer) => Warned.parse(answer).warnings.map(({ message }) => `\n\n${message}`))
-  say(`The layers and the drill file lie in exports/gerbers.${warnings.join('')}`)
+  say(`The layers and the drill file lie in ${board.prefix}exports/gerbers.${warnings.join('')}`)
 }
 
 /** What one build takes, as far as it can be read. */
-export async function exportPartsList({ turn: { say }, call }: BoardWork): Promise<void> {
+export async function exportPartsList({ turn: { say }, board, call }: BoardWork): Promise<void> {
   const { warnings } = PartsListFile.parse(await call('export_bom', { allowPartial: true }))
   const missing = warnings.length > 0 ? ` It may not be complete:\n\n${bulleted(warnings, 10)}` : ''
-  say(`The parts list lies in [${BOM_PATH}](<${BOM_PATH}>).${missing}`)
+  const path = board.prefix + BOM_PATH
+  say(`The parts list lies in [${path}](<${path}>).${missing}`)
 }
 
 /** A case around the board, and how it fits. */

@@ -28,6 +28,7 @@ export const pcbInspect = defineTool({
       ...(edges?.rows ?? []).map(
         ({ kind, start, end }) => `edge: ${kind} from ${mm(start.x)}, ${mm(start.y)} to ${mm(end.x)}, ${mm(end.y)}`,
       ),
+      ...(edges?.truncated ? [`And ${edges.total - edges.returned} more lines of the edge.`] : []),
     ].join('\n')
   },
   readOnly: true,

@@ -60,6 +60,7 @@ test('packs what the user has chosen of a single board', () => {
     'NOTES.md',
     'lib/x.KICAD_MOD',
     'board.kicad_pcb',
+    'board.kicad_dru',
     'exports/a:b.csv',
     '.history/board.kicad_pcb',
   ]
@@ -72,6 +73,7 @@ test('packs what the user has chosen of a single board', () => {
     'tallvine.assembly.json',
   ])
   expect(packaged(files, { outputs: true, sources: true })).toEqual([
+    'board.kicad_dru',
     'board.kicad_pcb',
     'lib/x.KICAD_MOD',
     'orvenix.json',

@@ -92,7 +92,7 @@ export function reviewPackageFiles(
 function isOfBoard(path: string, { notes, sources, checks }: ReviewPackageOptions): boolean {
   if (notes && NOTES.includes(path)) return true
   if (sources && SOURCES.includes(path)) return true
-  if (sources && !/(^|\/)\./.test(path) && /\.kicad_(pcb|sch|pro|sym|mod)$/i.test(path)) return true
+  if (sources && !/(^|\/)\./.test(path) && /\.kicad_(pcb|sch|pro|dru|sym|mod)$/i.test(path)) return true
   return (
     checks &&
     (/^reports\/(drc|erc|board-diff|schematic-sync|checks)\.(json|md)$/.test(path) ||

@@ -35,13 +35,17 @@ function ContributionsForAccount({ projectId, onClose, fallbackFocus }: Props) {
   const copying = useTeamImport(onClose)
   const [publishingId, setPublishingId] = useState<string | null>(null)
   const [error, setError] = useState<unknown>(null)
-  const [notice, setNotice] = useState('')
+  /** What has worked, and for which board: it is told until that is no longer how things stand. */
+  const [notice, setNotice] = useState<{ text: string; sourceId?: string } | null>(null)
   const [confirmedId, setConfirmedId] = useState<string | null>(null)
 
   const { data } = contributions
   const boards = contributions.isError ? undefined : data?.boards
   const isBusy = publishingId !== null || copying.importedId !== null
   const failure = error ?? copying.error ?? contributions.error
+
+  const told = boards?.find(({ sourceId }) => sourceId === notice?.sourceId)
+  const isReplaced = told !== undefined && told.revision !== told.baseRevision
 
   const asked = boards?.find(({ sourceId }) => sourceId === confirmedId)
   // Its board has gone or can't be published any more: nobody is to find the question open when it can.
@@ -53,11 +57,11 @@ function ContributionsForAccount({ projectId, onClose, fallbackFocus }: Props) {
     setPublishingId(sourceId)
     setError(null)
     copying.clearError()
-    setNotice('')
+    setNotice(null)
     try {
       await publishFiles(sourceId)
       if (!isCurrent()) return
-      setNotice(revision ? 'Board update published.' : 'Design files shared with Contributors.')
+      setNotice({ text: revision ? 'Board update published.' : 'Design files shared with Contributors.', sourceId })
       setConfirmedId(null)
     } catch (reason) {
       if (isCurrent()) setError(reason)
@@ -68,7 +72,7 @@ function ContributionsForAccount({ projectId, onClose, fallbackFocus }: Props) {
   }
 
   const ask = (sourceId: string) => {
-    setNotice('')
+    setNotice(null)
     setError(null)
     copying.clearError()
     setConfirmedId(sourceId)
@@ -151,7 +155,7 @@ function ContributionsForAccount({ projectId, onClose, fallbackFocus }: Props) {
               onCancel={() => setConfirmedId(null)}
             />
           )}
-          {notice !== '' && <FeedbackNotice tone="success">{notice}</FeedbackNotice>}
+          {notice && failure === null && !isReplaced && <FeedbackNotice tone="success">{notice.text}</FeedbackNotice>}
           <div className="zq-actions">
             <Button variant="ghost" disabled={isBusy} onClick={onClose}>
               Done
@@ -164,7 +168,7 @@ function ContributionsForAccount({ projectId, onClose, fallbackFocus }: Props) {
           copy={copying.copy}
           onClose={() => {
             copying.dropCopy()
-            setNotice('The downloaded copy is saved in Projects. Your current copy is kept.')
+            setNotice({ text: 'The downloaded copy is saved in Projects. Your current copy is kept.' })
           }}
           onOpened={onClose}
         />

@@ -16,11 +16,11 @@ import { Icon } from '../../kit/icon.tsx'
 import { Tabs } from '../../kit/bars/tabs.tsx'
 import { ModelCanvas } from '../../mechanical/embed/model-canvas.tsx'
 
-type View = 'pcb' | '3d'
+type View = 'pcb' | 'model'
 
 const VIEWS = [
   { id: 'pcb', label: 'PCB' },
-  { id: '3d', label: '3D' },
+  { id: 'model', label: '3D' },
 ] as const
 
 /** What others see of a project: its boards, each with the picture and the model that were saved last. */
