@@ -1,6 +1,7 @@
 import { Hash } from '@orvenix/model/fields'
 import { KICAD_PROJECT_PATH, PCB_PATH } from '@orvenix/model/project-files'
 import * as z from 'zod'
+import { logError } from '../base/log-error.ts'
 import { type Board, refuseNoBoard, type Source } from '../projects/boards.ts'
 
 /** The argument by which a caller makes sure that the tool works on the PCB that it has seen. */
@@ -15,10 +16,35 @@ export async function expectedPcb(board: Board, expectedSha256?: string, name = 
   if (!source) await refuseNoBoard(board)
   if (!source) throw new Error(`There is no board yet: ${board.prefix}${name} is missing.`)
   if (expectedSha256 !== undefined && source.sha256 !== expectedSha256) {
-    throw new Error(`${board.prefix}${name} has changed in the meantime. Look at it again.`)
+    throw changed(board.prefix + name)
   }
   return source
 }
+
+/**
+ * Long work for somebody who looks at the saved board. It ends as soon as another one is saved: he waits for that, and nobody
+ * would see what is made of this one.
+ */
+export async function whileSaved<T>(
+  board: Board,
+  pcb: Source,
+  signal: AbortSignal,
+  work: (signal: AbortSignal) => Promise<T>,
+): Promise<T> {
+  const replaced = new AbortController()
+  const path = board.prefix + pcb.path
+  const stopListening = board.project.onChange((paths) => {
+    if (!paths.includes(path)) return
+    void board.digest(pcb.path).then((now) => now === pcb.sha256 || replaced.abort(changed(path)), logError)
+  })
+  try {
+    return await work(AbortSignal.any([signal, replaced.signal]))
+  } finally {
+    stopListening()
+  }
+}
+
+const changed = (path: string) => new Error(`${path} has changed in the meantime. Look at it again.`)
 
 /** What KiCad's project file says beside the board, such as its design rules; undefined without a readable one. */
 export const projectSettings = (board: Board): Promise<unknown> => board.findRecord(KICAD_PROJECT_PATH, z.unknown())

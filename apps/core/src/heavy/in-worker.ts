@@ -25,8 +25,8 @@ type Result<Name extends keyof Tasks> = Awaited<ReturnType<Tasks[Name]>>
 /** The build puts it beside the core service. */
 const PROGRAM = fileURLToPath(new URL('./worker.js', import.meta.url))
 
-/** Trees of large boards outlive several clean-ups of new memory; with the usual room these take longer than the work. */
-const NEW_MEMORY_MB = 128
+/** With less, large boards take longer for their clean-ups than for the work; with more, each thread only takes more. */
+const NEW_MEMORY_MB = 48
 /** Boards of 50 MB take a third of it. Without a limit one that unfolds to more takes all that the computer has. */
 const MOST_MEMORY_MB = 2048
 /** Whoever waits for what never ends can't always cancel it. */
@@ -40,19 +40,35 @@ const IDLE_MS = 60_000
 const IDLE_AFTER_MOVES_MS = 5 * 60_000
 /** Two boards are compared at a time, and one thread is for moves. */
 const MOST_IDLE = 3
+/** In bytes, of what idle threads have read in all. They remember it, in up to thirty times as much memory. */
+const MOST_REMEMBERED = 16 * 1024 * 1024
 /** What people do with a part in turn, as fast as they can. */
 const MOVING = new Set<keyof Tasks>(['placeParts', 'inspectBoard'])
+
+interface Idle {
+  last: keyof Tasks
+  /** In bytes, what it has read for its last task. */
+  size: number
+  end: NodeJS.Timeout
+}
+
 /** Those that have moved parts. The next move may come while the board is drawn anew, so other threads do that. */
 const forMoves = new WeakSet<Worker>()
-const idle = new Map<Worker, { last: keyof Tasks; end: NodeJS.Timeout }>()
+/** The one that was busy last is the last. */
+const idle = new Map<Worker, Idle>()
 
 /** By their names: without those of its own a worker hears nothing any more. */
 function forget(worker: Worker): void {
   for (const event of ['message', 'error', 'exit']) worker.removeAllListeners(event)
 }
 
-function takeWorker(name: keyof Tasks): Worker {
-  const threads = [...idle].filter(([worker]) => MOVING.has(name) || !forMoves.has(worker))
+function takeWorker(name: keyof Tasks, size: number): Worker {
+  // Of a large board only one thread is left, for moves and drawings.
+  const mayTakeMoves = MOVING.has(name) || 2 * size > MOST_REMEMBERED
+  const threads = [...idle].filter(([worker, { last }]) => {
+    // A model ends with its thread when the board is saved anew, which then has to be drawn at once by one that knows it.
+    return name === 'makeModel' ? last === name : mayTakeMoves || !forMoves.has(worker)
+  })
   const found =
     threads.find(([worker]) => forMoves.has(worker)) ??
     // One that has done the same knows most of the board; else the one that has read it a moment ago.
@@ -67,17 +83,26 @@ function takeWorker(name: keyof Tasks): Worker {
   return worker
 }
 
-function keep(worker: Worker, last: keyof Tasks): void {
-  if (idle.size === MOST_IDLE) return void worker.terminate()
-  const leave = () => {
-    idle.delete(worker)
-    void worker.terminate()
-  }
-  const end = setTimeout(leave, forMoves.has(worker) ? IDLE_AFTER_MOVES_MS : IDLE_MS)
+function keep(worker: Worker, last: keyof Tasks, size: number): void {
+  const end = setTimeout(() => dismiss(worker), forMoves.has(worker) ? IDLE_AFTER_MOVES_MS : IDLE_MS)
   end.unref()
-  idle.set(worker, { last, end })
+  idle.set(worker, { last, size, end })
   worker.on('error', logError)
   worker.on('exit', () => idle.delete(worker))
+  const remembered = () => [...idle.values()].reduce((sum, thread) => sum + thread.size, 0)
+  while (idle.size > MOST_IDLE || (idle.size > 1 && remembered() > MOST_REMEMBERED)) {
+    const [least] = [...idle.keys()].toSorted((a, b) => worth(a) - worth(b))
+    dismiss(least!)
+  }
+}
+
+/** Making a model leaves much behind that no other task needs. */
+const worth = (worker: Worker) => (forMoves.has(worker) ? 2 : idle.get(worker)?.last === 'makeModel' ? 0 : 1)
+
+function dismiss(worker: Worker): void {
+  clearTimeout(idle.get(worker)?.end)
+  idle.delete(worker)
+  void worker.terminate()
 }
 
 /**
@@ -98,16 +123,19 @@ export async function inWorker<Name extends keyof Tasks>(
     const run = TASKS[name] as (given: Input<Name>, at: object) => Promise<Result<Name>>
     return run(input, { ...owner, signal })
   }
-  const worker = takeWorker(name)
+  const { data } = input as { data?: Uint8Array }
+  let size = data?.byteLength ?? 0
+  const worker = takeWorker(name, size)
   worker.unref()
   // Small files share their memory with others.
   const left = leaves && leaves.byteLength === leaves.buffer.byteLength ? [leaves.buffer as ArrayBuffer] : []
   const ask = (asked: Asked) => worker.postMessage(asked, asked.kind === 'task' ? left : [])
-  const end = () => void worker.terminate()
-  signal.addEventListener('abort', end)
+  let cancel = () => {}
   let late: NodeJS.Timeout | undefined
   try {
     const result = await new Promise<Result<Name>>((resolve, reject) => {
+      cancel = () => reject(signal.reason)
+      signal.addEventListener('abort', cancel)
       worker.on('message', (told: Told) => {
         if (told.kind === 'done') resolve(told.result as Result<Name>)
         else if (told.kind === 'failed') reject(told.error)
@@ -115,7 +143,10 @@ export async function inWorker<Name extends keyof Tasks>(
         else if (told.kind === 'line') owner.line?.(told.line)
         else {
           const { question, path } = told
-          owner.read?.(path).then((text) => ask({ kind: 'answer', question, text }), reject)
+          owner.read?.(path).then((text) => {
+            size += text?.length ?? 0
+            ask({ kind: 'answer', question, text })
+          }, reject)
         }
       })
       worker.on('error', (error: NodeJS.ErrnoException) =>
@@ -125,17 +156,20 @@ export async function inWorker<Name extends keyof Tasks>(
         const giveUp = () => reject(new Error(`This was still not done after ${MOST_MINUTES} minutes.`))
         late = setTimeout(giveUp, MOST_MINUTES * 60_000).unref()
       }
-      worker.on('exit', () => reject(signal.aborted ? signal.reason : new Error('The work ended unexpectedly.')))
+      worker.on('exit', () => reject(new Error('The work ended unexpectedly.')))
       ask({ kind: 'task', name, input })
     })
     forget(worker)
-    keep(worker, name)
+    keep(worker, name, size)
     return result
   } catch (error) {
-    end()
+    // What it still says until it has ended is for nobody.
+    forget(worker)
+    worker.on('error', () => {})
+    void worker.terminate()
     throw error
   } finally {
     clearTimeout(late)
-    signal.removeEventListener('abort', end)
+    signal.removeEventListener('abort', cancel)
   }
 }

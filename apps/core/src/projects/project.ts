@@ -68,7 +68,7 @@ export class Project {
   readonly id: string
   /** Where the project lies. Only a promotion moves it. */
   folder: string
-  readonly #changed: (paths: string[]) => void
+  readonly #listeners = new Set<(paths: string[]) => void>()
   readonly #oneAtATime = createTaskQueue()
   #rootLookup = createSharedTask<string>()
   readonly #digests = new Map<string, { stamp: string; sha256: string }>()
@@ -85,7 +85,17 @@ export class Project {
   constructor(id: string, folder: string, changed: (paths: string[]) => void) {
     this.id = id
     this.folder = folder
-    this.#changed = changed
+    this.onChange(changed)
+  }
+
+  /** Tells of changed files, until the answered function is called. */
+  onChange(listener: (paths: string[]) => void): () => void {
+    this.#listeners.add(listener)
+    return () => void this.#listeners.delete(listener)
+  }
+
+  #changed(paths: string[]): void {
+    for (const listener of this.#listeners) listener(paths)
   }
 
   /** From the first call on, changes that others make are reported too. */

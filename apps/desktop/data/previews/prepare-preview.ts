@@ -56,10 +56,13 @@ export async function preparePreview<Kind extends PreviewKind>(
   const { client, board, sources, signal } = job
   const { projectId } = board
   signal.throwIfAborted()
-  const saved = Object.entries(sources).map(([path, sha256]) => ({ path, sha256 }))
-  if ((await InspectedFiles.of(client, projectId).doubtsAbout({ sources: saved })).length > 0) {
-    throw new Error('Source changed; preparing the latest saved version.')
+  const refuseOthers = async () => {
+    const saved = Object.entries(sources).map(([path, sha256]) => ({ path, sha256 }))
+    if ((await InspectedFiles.of(client, projectId).doubtsAbout({ sources: saved })).length > 0) {
+      throw new Error('Source changed; preparing the latest saved version.')
+    }
   }
+  await refuseOthers()
 
   let ranAt: number | undefined
   const render = async (tool: string, options: object): Promise<void> => {
@@ -77,6 +80,9 @@ export async function preparePreview<Kind extends PreviewKind>(
     const preview = await PREPARE[kind]({ ...job, pcbSha256: sources[boardPath(board, PCB_PATH)] ?? '', render })
     signal.throwIfAborted()
     return preview
+  } catch (error) {
+    if (!signal.aborted) await refuseOthers() // the core service has given up a board that nobody has any more
+    throw error
   } finally {
     if (ranAt !== undefined) job.onOutputs(ranAt)
   }

@@ -13,9 +13,9 @@ test('makes a drilled board with one node for each part', async () => {
   const nodes = document.getRoot().listNodes()
   expect(nodes.map((node) => node.getName())).toEqual([
     'board_PCB',
-    'board_copper',
-    'board_silkscreen',
     'board_pads',
+    'board_silkscreen',
+    'board_copper',
     'R1',
     'D<1>',
   ])

@@ -11,6 +11,7 @@ import { partRoom, type Room, roomAround } from './part-boxes.ts'
 import { partShape, type PartShape, type PartSurface } from './part-surfaces.ts'
 import { isBareHole, padShapes } from '../pcb/pads.ts'
 import type { BoardPart, BoardScene } from '../pcb/scene.ts'
+import { inStrips } from '../pcb/strips.ts'
 import { boardLooks, GREEN_MASK, lit } from '../render/looks.ts'
 import { lightOf } from '../render/materials.ts'
 
@@ -24,6 +25,9 @@ export interface BoardModel {
 
 /** In bytes. Readers of models take no more. */
 const LARGEST_MODEL = 10 * 1024 * 1024
+
+/** In bytes, of each part's place in it. */
+const NODE_SIZE = 200
 
 /** In millimetres. Nobody sees more of a large board, and its model is half as large with it. */
 const DETAIL = 0.02
@@ -59,7 +63,6 @@ export async function boardModel(scene: BoardScene): Promise<BoardModel> {
   // Viewers can't tell surfaces apart that are closer than this.
   const { minX, minY, maxX, maxY } = scene.box
   const step = Math.max(0.02, Math.hypot(maxX - minX, maxY - minY) * 4e-4)
-  await addSurfaces(scene, colours, model, areas, solid, step, isSmall ? 24 : 8)
   const onPads = 3 * step
 
   const undrawn: string[] = []
@@ -75,11 +78,8 @@ export async function boardModel(scene: BoardScene): Promise<BoardModel> {
     if (room) rooms.push(room)
     await setImmediate()
   }
-  return {
-    glb: await model.write(LARGEST_MODEL),
-    undrawn,
-    bounds: roomAround(rooms),
-  }
+  await addSurfaces(scene, colours, model, areas, solid, step, isSmall ? 24 : 8)
+  return { glb: await model.write(), undrawn, bounds: roomAround(rooms) }
 }
 
 const longestSide = ({ box }: BoardScene) => Math.max(box.maxX - box.minX, box.maxY - box.minY)
@@ -101,32 +101,35 @@ async function addSurfaces(
   step: number,
   roundness: number,
 ) {
-  const [front, back] = [scene.copper[0], scene.copper.at(-1)]
-  const edge = boardEdges(scene)
-  for (const [side, copper] of [
-    ['F', front],
-    ['B', back],
-  ] as const) {
-    const height = (layer: number) => (side === 'F' ? scene.thickness + layer * step : -layer * step)
-    const open = scene.parts.flatMap((part) =>
-      part.pads
-        .filter((pad) => pad.layers.includes(`${side}.Mask`) && !isBareHole(pad))
-        .flatMap((pad) => padShapes(pad)),
+  const sides = ([1, -1] as const).map((facing) => {
+    const [name, copper] = facing > 0 ? ['F', scene.copper[0]] : ['B', scene.copper.at(-1)]
+    const open = scene.parts.flatMap(({ pads }) =>
+      pads.filter((pad) => pad.layers.includes(`${name}.Mask`) && !isBareHole(pad)).flatMap((pad) => padShapes(pad)),
     )
-    await setImmediate()
-    const pads = areas.combine(outlinesOf(open, roundness), [], solid)
-    const facing = side === 'F' ? 1 : -1
-    const copperAreas = areas.combine(outlinesOf(copperOn(scene, copper), roundness), pads, solid)
-    await setImmediate()
-    model.node('board_copper').sheet(copperAreas, height(1), facing, colours.copper)
-    await setImmediate()
-    // Print never covers a pad: it lies below.
-    const print = areas.combine(outlinesOf(drawnOn(scene, `${side}.SilkS`), 4), [], edge)
-    await setImmediate()
-    model.node('board_silkscreen').sheet(print, height(2), facing, colours.print)
-    model.node('board_pads').sheet(pads, height(3), facing, colours.pad)
-    await setImmediate()
+    return { facing, name, copper, pads: outlinesOf(open, roundness) }
+  })
+  type Side = (typeof sides)[number]
+  /** Whether there was room for it. */
+  async function add(name: string, layer: number, colour: string, most: number, areasOf: (side: Side) => Polygon[][]) {
+    const node = model.node(name)
+    for (const side of sides) {
+      const height = side.facing > 0 ? scene.thickness + layer * step : -layer * step
+      for (const [covered = [], ...others] of model.size > most ? [] : inStrips(...areasOf(side))) {
+        await setImmediate()
+        node.sheet(areas.combine(covered, ...others), height, side.facing, colour)
+        if (model.size > most) break
+      }
+    }
+    if (model.size > most) node.meshes.clear()
+    return model.size <= most
   }
+  await add('board_pads', 3, colours.pad, Infinity, ({ pads }) => [pads, [], solid])
+  const edge = boardEdges(scene)
+  // Print never covers a pad: it lies below.
+  const print = ({ name }: Side) => [outlinesOf(drawnOn(scene, `${name}.SilkS`), 4), [], edge]
+  const isPrinted = await add('board_silkscreen', 2, colours.print, LARGEST_MODEL, print)
+  const copper = ({ copper: layer, pads }: Side) => [outlinesOf(copperOn(scene, layer), roundness), pads, solid]
+  if (isPrinted) await add('board_copper', 1, colours.copper, LARGEST_MODEL, copper)
 }
 
 interface Mesh {
@@ -163,9 +166,11 @@ class ModelNode {
 
   /** An area with thickness. */
   prism(polygons: Polygon[], low: number, high: number, colour: string, edgeColour: string) {
-    const triangles = this.#areas.triangulate(polygons)
-    this.sheet(polygons, high, 1, colour, triangles)
-    this.sheet(polygons, low, -1, colour, triangles)
+    for (const [strip] of inStrips(polygons)) {
+      const triangles = this.#areas.triangulate(strip)
+      this.sheet(strip, high, 1, colour, triangles)
+      this.sheet(strip, low, -1, colour, triangles)
+    }
     if (polygons.length === 0) return
     const mesh = this.#mesh(edgeColour)
     for (const polygon of polygons) {
@@ -199,10 +204,22 @@ function add(mesh: Mesh, x: number, y: number, z: number, normalX: number, norma
 class Model {
   readonly #nodes = new Map<string, ModelNode>()
   readonly #parts: { part: BoardPart; shape: PartShape; height: number }[] = []
+  readonly #shapes = new Map<string, PartShape>()
   readonly #areas: Areas
 
   constructor(areas: Areas) {
     this.#areas = areas
+  }
+
+  /** About how many bytes it takes so far. */
+  get size(): number {
+    const meshes = [...this.#nodes.values()].flatMap((node) => [...node.meshes.values()])
+    const surfaces = [...this.#shapes.values()].flatMap((shape) => shape.surfaces)
+    const geometry = [...meshes, ...surfaces].reduce(
+      (sum, { positions, normals, indices }) => sum + 4 * (positions.length + normals.length + indices.length),
+      0,
+    )
+    return geometry + NODE_SIZE * this.#parts.length
   }
 
   node(name: string): ModelNode {
@@ -214,20 +231,10 @@ class Model {
   /** A part at a height, named by its reference. */
   part(part: BoardPart, shape: PartShape, height: number) {
     this.#parts.push({ part, shape, height })
+    this.#shapes.set(shape.key, shape)
   }
 
-  /** Very large boards lose their finest surfaces, so that the model stays below a size. */
-  async write(largest: number): Promise<Uint8Array> {
-    let glb = await this.#write()
-    for (const name of ['board_copper', 'board_silkscreen']) {
-      if (glb.length <= largest) break
-      this.#nodes.delete(name)
-      glb = await this.#write()
-    }
-    return glb
-  }
-
-  #write(): Promise<Uint8Array> {
+  write(): Promise<Uint8Array> {
     const document = new Document()
     const scene = document.createScene('board')
     const builder = new MeshBuilder(document)
@@ -255,7 +262,7 @@ class Model {
 }
 
 /** From millimetres with z up, and y towards the board's upper edge. */
-function partSurface({ material, positions, normals, corners }: PartSurface): MeshSurface {
+function partSurface({ material, positions, normals, indices }: PartSurface): MeshSurface {
   const turned = (vectors: number[], scale: number) =>
     vectors.map((_, at) => {
       const axis = at % 3
@@ -265,7 +272,7 @@ function partSurface({ material, positions, normals, corners }: PartSurface): Me
   return {
     positions: turned(positions, 0.001),
     normals: turned(normals, 1),
-    indices: corners,
+    indices,
     colour: [...material.colour, 1],
     roughness: material.roughness,
     metallic: material.metal ? 0.6 : 0, // whole metal is dark where there is nothing to reflect

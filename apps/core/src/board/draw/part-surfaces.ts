@@ -11,7 +11,7 @@ export interface PartSurface {
   material: Material
   positions: number[]
   normals: number[]
-  corners: number[]
+  indices: number[]
 }
 
 export interface PartShape {
@@ -72,7 +72,7 @@ function byMaterial({ positions, normals, corners, materials }: Mesh): PartSurfa
     const number = materials[Math.floor(at / 3)]!
     let surface = surfaces.get(number)
     if (!surface) {
-      surface = { material: MATERIAL_LIST[number]!, positions: [], normals: [], corners: [], known: new Map() }
+      surface = { material: MATERIAL_LIST[number]!, positions: [], normals: [], indices: [], known: new Map() }
       surfaces.set(number, surface)
     }
     let own = surface.known.get(point)
@@ -85,7 +85,7 @@ function byMaterial({ positions, normals, corners, materials }: Mesh): PartSurfa
         surface.normals.push(normals[axis]!)
       }
     }
-    surface.corners.push(own)
+    surface.indices.push(own)
   }
   return [...surfaces.values()]
 }

@@ -10,7 +10,7 @@ import { timestamp } from '../../base/clock.ts'
 import { findKicad } from '../../kicad/installed.ts'
 import { inWorker } from '../../heavy/in-worker.ts'
 import { boardModel } from './board-model.ts'
-import { expectedPcb, expectedSourceSha256 } from '../../design/saved-pcb.ts'
+import { expectedPcb, expectedSourceSha256, whileSaved } from '../../design/saved-pcb.ts'
 import { defineTool } from '../tool.ts'
 
 export const renderPcbSvg = defineTool({
@@ -70,7 +70,9 @@ export const renderGlb = defineTool({
   async run({ expectedSourceSha256: expected, localModelsOnly }, at) {
     const { board, signal, kicad: choice } = at
     const pcb = await expectedPcb(board, expected)
-    const model = await boardModel(at, pcb, localModelsOnly)
+    const model = await whileSaved(board, pcb, signal, (until) =>
+      boardModel({ ...at, signal: until }, pcb, localModelsOnly),
+    )
     const lacking = new Set([...model.undrawn, ...model.missing])
     const warnings = [
       ...(model.hasOutline ? [] : ['The board has no closed outline. The box around its parts is shown instead.']),
