@@ -67,7 +67,7 @@ test('a copy that others have crossed is kept, and named in the failure', async 
   expect(failure.message).toBe(
     `The source file set changed while copying. The partial copy was not activated. Working copy ${failure.projectId} was kept for inspection; the original is unchanged.`,
   )
-  expect((await client.getProject(failure.projectId!)).name).toMatch(/^Timer copy/)
+  expect((await client.getProject(failure.projectId!)).name).toMatch(/^Timer copy.* \(incomplete\)$/)
   expect(await copyWhile('board.kicad_pcb', '(kicad_pcb (edited))')).toMatchObject({
     message: expect.stringMatching(/^Source changed while copying: board\.kicad_pcb\./),
   })

@@ -86,6 +86,8 @@ export async function createPlacementWorkingCopy(core: WorkingCopyCore, order: O
     const exported = await readBoards(core, order)
 
     copy = await core.createProject(name)
+    // Whatever happens from here on, nobody takes it for a whole copy.
+    await core.updateProject(copy.id, { name: `${copy.name} (incomplete)` })
     const copied = await copyFiles(core, order, files, copy.id)
     await checkUnchanged(core, order, copied)
 
@@ -93,8 +95,8 @@ export async function createPlacementWorkingCopy(core: WorkingCopyCore, order: O
     if ((await digestOf(core, copy.id, source.path)) !== candidate.sha256) {
       throw new Error('Could not verify the working PCB after writing it.')
     }
-    await core.updateProject(copy.id, { manifest: manifestOfCopy(manifest, order) })
     await core.writeFile(copy.id, RECORD_PATH, recordOf(order, copied))
+    await core.updateProject(copy.id, { name: copy.name, manifest: manifestOfCopy(manifest, order) })
     return copy
   } catch (error) {
     throw new PlacementCopyError(error, copy?.id)

@@ -3,6 +3,7 @@ import { createStore, type StoreApi } from 'zustand/vanilla'
 import type { PlacementCore } from '../../../data/accessors/placement.ts'
 import type { DraftState } from '../drafts/draft-state.ts'
 import { type KeptDraft, placementDrafts } from '../drafts/kept-drafts.ts'
+import { lateFailures } from '../drafts/late-failures.ts'
 import { type PlacementSource, placementSourceDraftPath } from '../drafts/placement-source.ts'
 import type { PlacementJob, PlacementJobResult } from '../geometry/moves/jobs.ts'
 import { INITIAL_STATE, type PlacementState } from './workspace-state.ts'
@@ -56,6 +57,12 @@ export function createDesk(options: DeskOptions): Desk {
   const set = (change: Partial<PlacementState>) => view.setState(change)
   let operation = new AbortController()
   let stopFollowing = () => {}
+  const tellLate = () => {
+    const { busy, history } = view.getState()
+    // Opening the draft takes all messages away.
+    const error = busy || !history ? undefined : lateFailures.take(draft.board)
+    if (error) set({ error })
+  }
   return {
     ...options,
     draft,
@@ -72,11 +79,15 @@ export function createDesk(options: DeskOptions): Desk {
       } catch (error) {
         if (!signal.aborted) set({ error: failureText(error) })
       }
-      if (!signal.aborted) set({ busy: '' })
+      if (signal.aborted) return
+      set({ busy: '' })
+      tellLate()
     },
     open: () => {
       set(draft.state.getState())
-      stopFollowing = draft.state.subscribe(set)
+      const stops = [draft.state.subscribe(set), lateFailures.subscribe(tellLate)]
+      stopFollowing = () => stops.forEach((stop) => stop())
+      tellLate()
     },
     close: () => {
       operation.abort()

@@ -5,6 +5,7 @@ import { offerDownload } from '../../kit/download.ts'
 import { isActiveProject } from '../../state/navigation.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { encodePlacementDraft } from '../drafts/placement-draft.ts'
+import { lateFailures } from '../drafts/late-failures.ts'
 import { saveDraft } from '../drafts/save-draft.ts'
 import { createPlacementWorkingCopy, MAX_COPY_NAME } from '../drafts/working-copy.ts'
 import type { Desk } from './desk.ts'
@@ -85,7 +86,9 @@ export function createOutputs({ core, baseline, canvas, draft, run, view, set, p
           core.refreshProject(projectId)
           await openCopy(copy.id, signal)
         } catch (error) {
-          if (!signal.aborted) set({ dialog: null })
+          // Whoever saves the board meanwhile has this screen replaced by another one.
+          if (signal.aborted) lateFailures.add(draft.board, messageOf(error))
+          else set({ dialog: null })
           throw error
         }
       })

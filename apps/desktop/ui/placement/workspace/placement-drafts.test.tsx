@@ -263,6 +263,20 @@ test('what was asked for in the drawing of the board is where the editor begins'
   expect(older.notice).toMatch(/^The saved PCB changed after selecting that part\./)
 })
 
+test('a working copy that fails after its screen has gone is told on the next one, once', async ({ core }) => {
+  const { client, id, open } = await boardToPlace(core)
+  const { continueCopy, close, exportPcb } = await open()
+  await exportPcb()
+  await client.writeFile(id, PCB_PATH, PLACEMENT_BOARD.replace('R1', 'R7'))
+  const copying = continueCopy()
+  close()
+  await copying
+  const next = await open()
+  expect(next.state().error).toMatch(/^The original PCB changed\./)
+  next.close()
+  expect((await open()).state().error).toBeNull()
+})
+
 test('an exported board goes on in a project of its own', async ({ core }) => {
   const { client, id, open } = await boardToPlace(core)
   useUiStore.setState({ activeProjectId: id })
