@@ -1,3 +1,4 @@
+import { messageOf } from '@orvenix/common/message-of'
 import { record } from '@orvenix/common/record'
 import type { PlacementSession } from '../geometry/board/session.ts'
 import { sessionPieces } from '../geometry/board/session-text.ts'
@@ -63,6 +64,7 @@ interface Order {
 /** Opens the latest state that can be opened; null when there is nothing to try. */
 export async function restorePlacement({ recovery, read, parse, paths, signal }: Order): Promise<Restored | null> {
   const skipped: string[] = []
+  let reason = ''
   const candidates = [
     { source: DEVICE_PLACEMENT_RECOVERY, label: 'device recovery', text: recovery },
     ...paths.map((path) => ({ source: path, label: path, text: () => read(path) })),
@@ -79,8 +81,9 @@ export async function restorePlacement({ recovery, read, parse, paths, signal }:
     } catch (error) {
       if (signal.aborted) throw error
       skipped.push(label)
+      reason = messageOf(error)
     }
   }
   if (skipped.length === 0) return null
-  throw new Error(`Could not open ${skipped.join(', ')}. Choose a board or session using Open.`)
+  throw new Error(`Could not open ${skipped.join(', ')}. ${reason} Choose a board or session using Open.`)
 }

@@ -25,18 +25,23 @@ export const ChecksPanel = ({ workspace }: { workspace: PlacementController }) =
 
 function Health({ workspace: { view } }: { workspace: PlacementController }) {
   const { findings, length } = useStore(view, (state) => state.analysis)
-  const checking = useStore(view, (state) => state.checking)
-  const hasFindings = findings.length > 0 && !checking
+  const checks = useStore(view, (state) => state.checks)
+  const needsLook = checks === 'failed' || (checks === 'done' && findings.length > 0)
+  const texts = {
+    running: 'Checking placement…',
+    failed: 'Could not check the layout',
+    done: counted(findings.length, 'placement finding'),
+  }
   return (
     <section>
-      <p role="status" className="zq-status text-base font-semibold" data-tone={hasFindings ? 'warning' : undefined}>
-        <Icon name={findings.length > 0 ? 'warning' : 'check'} width={16} height={16} aria-hidden />
-        {checking ? 'Checking placement…' : counted(findings.length, 'placement finding')}
+      <p role="status" className="zq-status text-base font-semibold" data-tone={needsLook ? 'warning' : undefined}>
+        <Icon name={needsLook ? 'warning' : 'check'} width={16} height={16} aria-hidden />
+        {texts[checks]}
       </p>
       <p className="zq-hint">Geometry checks, separate from KiCad DRC.</p>
       <dl className="zq-facts mt-2.5">
         <dt>Estimated connections</dt>
-        <dd className="text-end">{checking ? '…' : `${fmt(length)} mm`}</dd>
+        <dd className="text-end">{checks === 'done' ? `${fmt(length)} mm` : '…'}</dd>
       </dl>
     </section>
   )
@@ -45,7 +50,7 @@ function Health({ workspace: { view } }: { workspace: PlacementController }) {
 function Suggestions({ workspace: { propose, set, view } }: { workspace: PlacementController }) {
   const allowRotation = useStore(view, (state) => state.allowRotation)
   const blocked = useStore(view, isBlocked)
-  const off = useStore(view, (state) => isBlocked(state) || state.checking)
+  const off = useStore(view, (state) => isBlocked(state) || state.checks === 'running')
   const improve = () => {
     const ids = [...view.getState().selection]
     void propose({ kind: 'improve', ids, allowRotation }, ids.length > 0 ? 'Improve selection' : 'Improve placement')

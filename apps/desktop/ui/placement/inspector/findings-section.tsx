@@ -15,12 +15,12 @@ const noTools = () => null
 export function FindingsSection({ workspace: { focusParts, view } }: { workspace: PlacementController }) {
   const { findings, guidelines } = useStore(view, (state) => state.analysis)
   const rows = useMemo(() => [...findings.entries()], [findings])
-  const checking = useStore(view, (state) => state.checking)
+  const checks = useStore(view, (state) => state.checks)
   return (
     <section>
       <h3 className="text-base">Findings to review</h3>
-      {checking ? (
-        <p className="zq-hint">Updating checks…</p>
+      {checks !== 'done' ? (
+        <p className="zq-hint">{checks === 'running' ? 'Updating checks…' : 'The next change is checked again.'}</p>
       ) : (
         <List
           label="Findings to review"
@@ -44,7 +44,7 @@ export function FindingsSection({ workspace: { focusParts, view } }: { workspace
           )}
         </List>
       )}
-      {guidelines.length > 0 && (
+      {checks !== 'failed' && guidelines.length > 0 && (
         <details className="mt-2">
           <DisclosureSummary variant="compact" icon="measure" label={`${guidelines.length} advisory spacing targets`} />
           <div className="zq-placement-rows">

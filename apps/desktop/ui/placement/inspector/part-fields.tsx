@@ -44,23 +44,21 @@ export function PartFields({ workspace, part }: Props) {
       <div className="grid grid-cols-3 gap-1.5">
         <NumberField
           {...place}
-          label="X"
-          inputLabel="X · mm"
+          label="X · mm"
           value={x}
           disabled={fixed || anchoredX}
           onChange={(next) => change((session) => void moveParts(session, [id], next - x, 0))}
         />
         <NumberField
           {...place}
-          label="Y"
-          inputLabel="Y · mm"
+          label="Y · mm"
           value={y}
           disabled={fixed || anchoredY}
           onChange={(next) => change((session) => void moveParts(session, [id], 0, next - y))}
         />
         <NumberField
           {...place}
-          label="Rotation"
+          label="Rotation · °"
           inputLabel="Rotation · degrees"
           step={90}
           value={angle}

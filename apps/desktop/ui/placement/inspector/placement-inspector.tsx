@@ -22,7 +22,7 @@ const PANELS = {
 export function PlacementInspector({ workspace }: { workspace: PlacementController }) {
   const { canvas, set, setInspector, view } = workspace
   const tab = useStore(view, (state) => state.inspector)
-  const findings = useStore(view, ({ analysis, checking }) => (checking ? 0 : analysis.findings.length))
+  const findings = useStore(view, ({ analysis, checks }) => (checks === 'done' ? analysis.findings.length : 0))
   const { title, label, Panel } = PANELS[tab]
   const panelRef = useRef<HTMLElement>(null)
   useFocusReturn(panelRef)

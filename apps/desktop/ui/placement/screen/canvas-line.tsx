@@ -36,8 +36,11 @@ export function CanvasLine({ workspace, onOpenFile }: Props) {
 }
 
 /** Says that this is a draft, and whether it is saved. */
-function DraftState({ workspace: { view } }: Pick<Props, 'workspace'>) {
-  const dirty = useStore(view, isDirty)
+function DraftState({ workspace: { baseline, view } }: Pick<Props, 'workspace'>) {
+  const standing = useStore(view, (state) => {
+    if (isDirty(state)) return 'Unsaved changes'
+    return state.history?.revision === 0 && state.source === baseline.path ? 'No changes yet' : 'Layout saved'
+  })
   const isAtRisk = useStore(view, ({ recovery }) => recovery === RECOVERY_FAILED)
   const facts = useStore(view, (state) => {
     const { board, parts } = shownSession(state)!
@@ -46,7 +49,7 @@ function DraftState({ workspace: { view } }: Pick<Props, 'workspace'>) {
   return (
     <p className="zq-placement-state">
       <span>
-        <b className="font-medium">Editing placement · {dirty ? 'Unsaved changes' : 'Layout saved'}</b>
+        <b className="font-medium">Editing placement · {standing}</b>
         <span className="text-muted"> · {facts}</span>
       </span>
       {isAtRisk ? (

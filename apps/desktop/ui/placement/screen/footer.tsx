@@ -8,13 +8,13 @@ import { shownSession } from '../workspace/workspace-state.ts'
 export function PlacementFooter({ workspace: { setInspector, view } }: { workspace: PlacementController }) {
   const selected = useStore(view, (state) => state.selection.length)
   const count = useStore(view, (state) => shownSession(state)!.parts.length)
-  const checking = useStore(view, (state) => state.checking)
+  const checks = useStore(view, (state) => state.checks)
   const findings = useStore(view, (state) => state.analysis.findings.length)
   return (
     <footer className="zq-placement-footer">
       <span>{selected > 0 ? `${selected} selected` : `${count} components`}</span>
       <Button variant="ghost" size="sm" onClick={() => setInspector('review')}>
-        {checking ? 'Checking…' : counted(findings, 'placement finding')}
+        {{ running: 'Checking…', failed: 'Could not check', done: counted(findings, 'placement finding') }[checks]}
       </Button>
       <span className="zq-placement-unchanged">Draft workspace · source board unchanged</span>
     </footer>

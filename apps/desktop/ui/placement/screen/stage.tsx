@@ -56,7 +56,7 @@ function Board({ workspace }: Props) {
       session: shownSession(state)!,
       baseline: state.preview ? state.history?.present : undefined,
       selection: state.selection,
-      edges: state.analysis.edges,
+      edges: state.airwires,
       findings: state.analysis.findings,
       net: state.net,
       side: state.side,

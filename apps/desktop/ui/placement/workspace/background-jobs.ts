@@ -1,5 +1,7 @@
 import { messageOf } from '@orvenix/common/message-of'
 import type { PlacementSession } from '../geometry/board/session.ts'
+import { poseOf } from '../geometry/moves/poses.ts'
+import type { NetEdge } from '../geometry/moves/results.ts'
 import type { Desk } from './desk.ts'
 import { EMPTY_CONTEXT, shownSession } from './workspace-state.ts'
 
@@ -14,6 +16,15 @@ export function followSession({ run, view, set }: Desk, onFirst: () => void): ()
   const state = view.getState
   let analysis = new AbortController()
   let context = new AbortController()
+  /** To which the analysis belongs. */
+  let analyzed: PlacementSession | null = null
+
+  /** The known connections without those of parts that have moved, which would end where nothing is any more. */
+  function edgesStill({ parts }: PlacementSession): NetEdge[] {
+    const places = new Map(analyzed?.parts.map((part) => [part.id, String(poseOf(part))]))
+    const still = new Set(parts.filter((part) => places.get(part.id) === String(poseOf(part))).map(({ id }) => id))
+    return state().analysis.edges.filter(({ a, b }) => still.has(a.id) && still.has(b.id))
+  }
 
   async function analyze(): Promise<void> {
     analysis.abort()
@@ -21,14 +32,16 @@ export function followSession({ run, view, set }: Desk, onFirst: () => void): ()
     const { signal } = analysis
     const session = shownSession(state())
     if (!session) return
-    set({ checking: true })
+    set({ checks: 'running', airwires: edgesStill(session) })
     try {
       await pause()
       signal.throwIfAborted()
       const result = await run({ kind: 'analyze', session }, signal)
-      if (!signal.aborted) set({ ...result, checking: false })
+      if (signal.aborted) return
+      analyzed = session
+      set({ ...result, airwires: result.analysis.edges, checks: 'done' })
     } catch (error) {
-      if (!signal.aborted) set({ error: messageOf(error), checking: false })
+      if (!signal.aborted) set({ error: messageOf(error), checks: 'failed' })
     }
   }
 

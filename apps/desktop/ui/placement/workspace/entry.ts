@@ -10,9 +10,9 @@ export function takeEntry({ baseline, view, set, selectParts, setInspector }: Pl
   const entry = takePlacementEntry(baseline.projectId, baseline.sourceId)
   if (!entry) return
   if (entry.tool === 'resize') return setInspector('board')
-  if (entry.sourceSha256 !== baseline.sha256) return set({ notice: CHANGED })
+  if (entry.sourceSha256 !== baseline.sha256) return set({ error: CHANGED })
   const part = shownSession(view.getState())?.parts.find(({ ref }) => ref === entry.ref)
-  if (!part) return set({ notice: NOT_FOUND })
+  if (!part) return set({ error: NOT_FOUND })
   selectParts([part.id])
   set({ library: { target: part.id } })
 }

@@ -27,6 +27,7 @@ const CARRIED_OVER =
   'The saved PCB has changed. Your arrangement was carried over to it, with the footprints and values that you have changed where they still fit. Check and save the layout, or undo to have the PCB as it is.'
 const EARLIER_LAYOUT = 'The saved PCB has changed since your last saved layout. Redo to carry that layout over to it.'
 const RESTORED = 'Saved placement draft restored.'
+const RECOVERED = 'Recovered your placement edits from this device.'
 const OTHER_EDITS =
   'This device has other edits that were never saved. Redo to see them; your next save lets go of them.'
 
@@ -59,7 +60,7 @@ export function createOpening({ core, baseline, canvas, draft, run, view, set, f
     } catch {
       if (signal.aborted) return null
       draft.aside.add(found)
-      set({ notice: restoredNotice(baseline.path, ['device recovery'], draftPath) })
+      set({ error: notRestored(['device recovery'], baseline.path) })
       return null
     }
   }
@@ -128,8 +129,13 @@ export function createOpening({ core, baseline, canvas, draft, run, view, set, f
         if (copy && isRecovered) draft.copy.takeOver(copy)
         else if (copy) draft.aside.add(copy)
         if (isRecovered || source === draftPath) draft.knownFiles.add(saved)
-        const notice = restoredNotice(source, skipped, draftPath)
-        set({ source, error: null, notice: older.length > 0 ? [notice, OTHER_EDITS].join(' ').trim() : notice })
+        const restoredFrom = isRecovered ? RECOVERED : source === draftPath ? RESTORED : ''
+        const notices = [skipped.length > 0 ? '' : restoredFrom, older.length > 0 ? OTHER_EDITS : ''].filter(Boolean)
+        set({
+          source,
+          error: skipped.length > 0 ? notRestored(skipped, source) : null,
+          notice: notices.join(' ') || null,
+        })
         // The older edits wait as a step that can be redone: nothing saved is replaced unasked.
         const history = { ...placementHistory(session), future: older }
         draft.state.setState({ history, savedRevision: isRecovered ? -1 : 0 })
@@ -163,8 +169,5 @@ export function createOpening({ core, baseline, canvas, draft, run, view, set, f
   }
 }
 
-function restoredNotice(source: string, skipped: readonly string[], draftPath: string): string | null {
-  if (skipped.length > 0) return `Could not restore ${skipped.join(', ')}. Opened ${source} instead.`
-  if (source === DEVICE_PLACEMENT_RECOVERY) return 'Recovered your placement edits from this device.'
-  return source === draftPath ? RESTORED : null
-}
+const notRestored = (skipped: readonly string[], source: string) =>
+  `Could not restore ${skipped.join(', ')}. Opened ${source} instead.`

@@ -98,6 +98,9 @@ test('a layout that somebody else has saved is replaced only after the user was 
   await save()
   expect(state().error).toMatch(/^Layout was not saved: another layout .* Your edits are still here\.$/)
   expect(await client.readFile(id, draftPath)).toBe(theirs)
+  await client.writeFile(id, draftPath, theirs.slice(0, 99))
+  await save()
+  expect(state().error).toMatch(/^Layout was not saved: .* can’t be read\. Save again to replace it\./)
   await save()
   expect(state()).toMatchObject({ error: null, savedRevision: 1 })
   expect(await client.readFile(id, draftPath)).not.toBe(theirs)
@@ -116,7 +119,7 @@ test('after a crash the copy on this device comes first, and one that cannot be 
 
   localStorage.setItem(key, draft(112).replace('kicad_pcb', 'damaged')) // as earlier versions did
   const skipped = await open()
-  expect(skipped.state().notice).toBe(`Could not restore device recovery. Opened ${draftPath} instead.`)
+  expect(skipped.state().error).toBe(`Could not restore device recovery. Opened ${draftPath} instead.`)
   expect([skipped.places().R1, isDirty(skipped.state())]).toEqual([[111, 110], false])
   skipped.close()
   expect(await copies.keys()).toContain(key)
@@ -239,7 +242,17 @@ test('what is wrong or waits for an answer leaves no step behind', async ({ core
   expect(state()).toMatchObject({ width: 40 })
   move('R1', 5)
   expect(state().history!.revision).toBe(1)
-  await vi.waitUntil(() => !state().checking && state().context.gap)
+  await vi.waitUntil(() => state().checks === 'done' && state().context.gap)
+})
+
+test('connections are shown only where their parts stand', async ({ core }) => {
+  const { close, move, state, undo } = await (await boardToPlace(core)).open()
+  await expect.poll(() => state().airwires).toHaveLength(1)
+  move('R1', 5)
+  expect(state().airwires).toEqual([])
+  undo()
+  expect(state().airwires).toHaveLength(1)
+  close()
 })
 
 test('what was asked for in the drawing of the board is where the editor begins', async ({ core }) => {
@@ -258,9 +271,9 @@ test('what was asked for in the drawing of the board is where the editor begins'
   })
   expect(await begunWith({ tool: 'resize' })).toMatchObject({ inspector: 'board', inspectorOpen: true, library: null })
   const missing = await begunWith({ tool: 'compare', ref: 'U9', sourceSha256 })
-  expect(missing.notice).toBe('That reference is not present in this draft. Choose a component to compare.')
+  expect(missing.error).toBe('That reference is not present in this draft. Choose a component to compare.')
   const older = await begunWith({ tool: 'compare', ref: 'C1', sourceSha256: 'older' })
-  expect(older.notice).toMatch(/^The saved PCB changed after selecting that part\./)
+  expect(older.error).toMatch(/^The saved PCB changed after selecting that part\./)
 })
 
 test('a working copy that fails after its screen has gone is told on the next one, once', async ({ core }) => {

@@ -69,9 +69,11 @@ export interface PlacementState extends PlacementChoices, DraftState {
   preview: PlacementPreview | null
 
   selection: readonly string[]
-  /** Of the session on show, or of an earlier one while `checking`. */
+  /** Of the session on show once the `checks` are done, before that of an earlier one. */
   analysis: PlacementAnalysis
-  checking: boolean
+  checks: 'running' | 'done' | 'failed'
+  /** The estimated connections as far as their parts still stand where they stood. */
+  airwires: readonly NetEdge[]
   /** Of what is selected. */
   context: PlacementContext
   /** What the canvas is asked to bring into sight; without ids the whole board. Each request has another nonce. */
@@ -117,7 +119,8 @@ export const INITIAL_STATE: PlacementState = {
   exported: null,
   selection: [],
   analysis: EMPTY_ANALYSIS,
-  checking: false,
+  checks: 'done',
+  airwires: [],
   context: EMPTY_CONTEXT,
   focus: { ids: [], nonce: 0 },
   zoom: { factor: 1, nonce: 0 },

@@ -7,6 +7,8 @@ import type { BoardRectangle, PlacementPart, PlacementSession } from './session.
 
 /** What is written anew for parts that have moved, or has to be drawn anew around them. */
 const WITH_PARTS = new Set(['footprint', 'segment', 'arc', 'via', 'zone', 'group', 'generated'])
+const NO_PARTS = 'No footprints found. Legacy module boards are not supported.'
+const SAVE_ANEW = ' Save the board once in KiCad 6 or later to arrange it here.'
 /** Room around the parts of a board that has no outline. */
 const AROUND_PARTS = 3
 
@@ -14,7 +16,7 @@ export function importBoard(text: string, fileName = 'board.kicad_pcb'): Placeme
   const board = parse(text)
   if (board[0] !== 'kicad_pcb') throw new Error('Open a .kicad_pcb board, or a saved Vurodizav Odi JSON.')
   const parts = children(board, 'footprint').map(partFromNode)
-  if (parts.length === 0) throw new Error('No footprints found. Legacy module boards are not supported.')
+  if (parts.length === 0) throw new Error(children(board, 'module').length > 0 ? NO_PARTS + SAVE_ANEW : NO_PARTS)
   const outline = board.filter(isOutline)
   // Some connectors bring the edge into which they are set: the board's own lines close only with theirs.
   if (outlineContours(outline).open > 0) outline.push(...parts.flatMap(edgeOnBoard))

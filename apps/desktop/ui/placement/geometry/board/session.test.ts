@@ -38,7 +38,7 @@ test.each([
   [
     'a board of long ago',
     '(kicad_pcb (module R (at 1 1)))',
-    'No footprints found. Legacy module boards are not supported.',
+    'No footprints found. Legacy module boards are not supported. Save the board once in KiCad 6 or later to arrange it here.',
   ],
   ['a part without a place', '(kicad_pcb (footprint R (at here 1)))', 'Invalid part in session.'],
   [
