@@ -22,9 +22,9 @@ export function AgentButton({ choice }: { choice: AgentChoice }) {
   const buttonRef = useRef<HTMLButtonElement>(null)
   const { agentId, displayedModel, effortLevels, effort, loadingThread, isSwitching, isSavingEffort } = choice
 
-  const modelLabel = displayedModel ? modelDisplayName(displayedModel, choice.agent?.modelAliases) : 'Choose model'
-  const label = effortLevels.length > 0 ? `${modelLabel} ${reasoningEffortLabel(effort)}` : modelLabel
-  const pickerLabel = `${choice.agentName}: ${label}`
+  const model = displayedModel && modelDisplayName(displayedModel, choice.agent?.modelAliases)
+  const effortLabel = effortLevels.length > 0 ? ` ${reasoningEffortLabel(effort)}` : ''
+  const pickerLabel = `${choice.agentName}: ${model || 'Choose model'}${effortLabel}`
   const { setAgentPickerOpen, setSettingsOpen } = useUiStore.getState()
 
   useFocusAfter(isSwitching, buttonRef)
@@ -45,7 +45,10 @@ export function AgentButton({ choice }: { choice: AgentChoice }) {
           onClick={() => setAgentPickerOpen(!isOpen)}
         >
           {!loadingThread && <AgentLogo agentId={agentId} width={16} height={16} />}
-          <span className="truncate">{loadingThread ? 'Loading chat…' : isSwitching ? 'Switching…' : label}</span>
+          <span className="truncate">
+            {loadingThread ? 'Loading chat…' : isSwitching ? 'Switching…' : model || choice.agentName}
+            {!loadingThread && !isSwitching && <span className="zq-composer-label">{effortLabel}</span>}
+          </span>
           <Icon name="chevronDown" width={14} height={14} className="flex-none @max-sm:hidden" aria-hidden />
         </Button>
       </Tooltip>

@@ -6,12 +6,14 @@ import { useDoctor, useSettings } from '../../../data/accessors/service.ts'
 import { useSetRuntimeMode } from '../../../data/accessors/threads.ts'
 import { AnchoredMenu } from '../../kit/popups/anchored-menu.tsx'
 import { Button } from '../../kit/button.tsx'
+import { cn } from '../../kit/cn.ts'
 import { Icon, type IconName } from '../../kit/icon.tsx'
 import { Tooltip } from '../../kit/popups/tooltip.tsx'
 
 interface Option {
   mode: RuntimeMode
   icon: IconName
+  className: string
   label: string
   description: string
 }
@@ -20,12 +22,14 @@ const OPTIONS: readonly Option[] = [
   {
     mode: 'supervised',
     icon: 'shield',
+    className: 'text-success',
     label: 'Ask for approval',
     description: 'Pause supported writes for your approval.',
   },
   {
     mode: 'full',
     icon: 'warning',
+    className: 'text-warning',
     label: 'Run without approval',
     description: 'Let the agent run without approval pauses.',
   },
@@ -87,7 +91,7 @@ export function PermissionsMenu({ thread }: { thread: ThreadRecord }) {
           aria-expanded={isOpen}
           onClick={toggle}
         >
-          <Icon name={current.icon} width={16} height={16} aria-hidden />
+          <Icon name={current.icon} width={16} height={16} className={current.className} aria-hidden />
           <span className="zq-composer-label">{current.label}</span>
           <Icon name="chevronDown" width={14} height={14} className="zq-composer-label" aria-hidden />
         </Button>
@@ -115,7 +119,7 @@ export function PermissionsMenu({ thread }: { thread: ThreadRecord }) {
               aria-disabled={!isAvailable(option)}
               onClick={() => void choose(option)}
             >
-              <Icon name={option.icon} className="mt-0.5 flex-none text-muted" aria-hidden />
+              <Icon name={option.icon} className={cn('mt-0.5', option.className)} aria-hidden />
               <span className="flex-1">
                 {option.label}
                 <span className="zq-hint block font-normal">{description(option)}</span>

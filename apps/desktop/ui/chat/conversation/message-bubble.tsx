@@ -78,10 +78,9 @@ function UserBubble({ message: { contentMd, parts } }: { message: MessageRecord 
   )
 }
 
-/** What the run waits for, or that it works: unless a tool or a thought shows that itself. */
+/** That the run works: unless a tool, a thought or what it waits for shows that itself. */
 function LiveStatus({ message }: { message: MessageRecord }) {
-  if (waitsForApproval(message)) return <StatusLine text="Waiting for approval" />
-  if (waitsForAnswer(message)) return null // the question says it itself
+  if (waitsForApproval(message) || waitsForAnswer(message)) return null
   const { parts } = message
   const ended = new Set(parts.flatMap((part) => (part.type === 'tool_result' ? part.id : [])))
   const isSeenAtWork =

@@ -1,13 +1,15 @@
 import { messageOf } from '@orvenix/common/message-of'
+import { record } from '@orvenix/common/record'
 import type { ApprovalDecision } from '@orvenix/model/message-parts'
 import { useEffect, useId, useRef, useState } from 'react'
 import { useAnswerApproval } from '../../../data/accessors/threads.ts'
 import { Button } from '../../kit/button.tsx'
+import { cn } from '../../kit/cn.ts'
 import { focusIfLost } from '../../kit/focus/focus.ts'
 import { Icon } from '../../kit/icon.tsx'
 import type { ApprovalPart } from './pending-requests.ts'
 import { RawText } from '../tools/raw-text.tsx'
-import { stringifyInput } from '../tools/tool-names.ts'
+import { isCommandTool, stringifyInput } from '../tools/tool-names.ts'
 import './requests.css'
 
 /** A tool call that the agent may make only when the user agrees. The core service says what has been decided. */
@@ -19,6 +21,7 @@ export function PendingApprovalCard({ threadId, part }: { threadId: string; part
   const header = useRef<HTMLButtonElement>(null)
   const pressed = useRef(false)
   const isPending = decision === 'pending'
+  const face = isCommandTool(tool) || record(input)?.['command'] !== undefined ? 'font-mono' : 'font-sans'
   useEffect(() => {
     // The buttons go away with the decision, and the focus with the one that was pressed.
     return isPending || !pressed.current ? undefined : focusIfLost(() => header.current)
@@ -35,13 +38,16 @@ export function PendingApprovalCard({ threadId, part }: { threadId: string; part
     <div className="zq-request" data-state={decision}>
       {isPending ? (
         <div className="flex items-start gap-2 px-3 py-2.5">
+          <span role="status" className="sr-only">
+            Waiting for approval
+          </span>
           <button {...toggle} className="grid size-5 flex-none place-items-center text-muted" aria-labelledby={id}>
             {chevron}
           </button>
           <pre
             id={id}
             tabIndex={0}
-            className="max-h-60 flex-1 overflow-auto wrap-anywhere whitespace-pre-wrap select-text"
+            className={cn('max-h-60 flex-1 overflow-auto wrap-anywhere whitespace-pre-wrap select-text', face)}
           >
             {summary}
           </pre>
@@ -50,7 +56,7 @@ export function PendingApprovalCard({ threadId, part }: { threadId: string; part
         <button {...toggle} className="zq-step">
           {decision === 'approve' && <Icon name="check" width={14} height={14} className="text-success" aria-hidden />}
           {decision === 'deny' && <Icon name="close" width={14} height={14} className="text-danger" aria-hidden />}
-          <code className="min-w-0 flex-1 truncate">{summary}</code>
+          <span className={cn('min-w-0 flex-1 truncate', face)}>{summary}</span>
           <span>{decision === 'approve' ? 'approved' : by ? 'denied' : 'not answered'}</span>
           {chevron}
         </button>

@@ -78,10 +78,11 @@ export function PendingQuestionCard({ threadId, part }: { threadId: string; part
           onSubmit={() => answer(choice.value)}
         />
       ) : state === 'answered' ? (
-        <p className="zq-step flex-wrap whitespace-pre-wrap">
-          <Icon name="check" width={14} height={14} className="text-success" aria-hidden />
-          <span>{part.question}</span>
-          <b className="font-medium text-fg">{resolved}</b>
+        <p className="zq-step whitespace-pre-wrap">
+          <Icon name="check" width={14} height={14} className="self-start mt-1.75 text-success" aria-hidden />
+          <span className="min-w-0 wrap-anywhere">
+            {part.question} <b className="font-medium text-fg">{resolved}</b>
+          </span>
         </p>
       ) : (
         <>

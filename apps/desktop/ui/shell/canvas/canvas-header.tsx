@@ -81,7 +81,7 @@ function ProjectTitle({ name }: { name: string }) {
   return (
     <>
       <WorkspaceBackButton />
-      <h1 className="max-w-[min(38vw,420px)] max-[780.01px]:max-w-[180px]">
+      <h1 className="min-w-0 max-w-[min(38vw,420px)] max-[780.01px]:max-w-[180px]">
         <Tooltip cut text={name} className="block truncate">
           {name}
         </Tooltip>
@@ -128,7 +128,8 @@ function ReviewTools({ projectId }: { projectId: string }) {
           aria-current={isCurrent ? 'page' : undefined}
           onClick={() => useUiStore.getState().setBoardTab('updates')}
         >
-          Review
+          <Icon name="checklist" width={16} height={16} className="min-[480.02px]:hidden" aria-hidden />
+          <span className="max-[480.01px]:sr-only">Review</span>
         </Button>
       </Tooltip>
       {HostedReview && <HostedReview key={projectId} projectId={projectId} shareButton />}
