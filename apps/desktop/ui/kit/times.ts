@@ -2,26 +2,20 @@
 
 const formatter = (options: Intl.DateTimeFormatOptions) => {
   let format: Intl.DateTimeFormat | undefined // made when it is needed: each takes milliseconds of the start
-  return (time: string): string => {
+  return (time: string | number): string => {
     const date = new Date(time)
     return Number.isNaN(date.getTime()) ? '' : (format ??= new Intl.DateTimeFormat(undefined, options)).format(date)
   }
 }
 
+// A date is written in one of two ways everywhere, so that it is known at a glance: the day, or the day with its time.
 export const dayText = formatter({ dateStyle: 'medium' })
-export const longDayText = formatter({ dateStyle: 'long' })
-export const timeOfDayText = formatter({ hour: 'numeric', minute: '2-digit' })
-export const dayAndTimeText = formatter({ month: 'short', day: 'numeric', hour: '2-digit', minute: '2-digit' })
-/** With the year, for what may be old. */
-export const dateTimeText = formatter({
-  year: 'numeric',
-  month: 'numeric',
-  day: 'numeric',
-  hour: 'numeric',
-  minute: '2-digit',
-})
-/** For a sentence, with the month's name. */
-export const dayAndTimeWithYearText = formatter({ dateStyle: 'medium', timeStyle: 'short' })
+export const dayAndTimeText = formatter({ dateStyle: 'medium', timeStyle: 'short' })
+/** Where the day is plain. */
+export const timeOfDayText = formatter({ timeStyle: 'short' })
+/** For what may come several times a minute. */
+export const exactTimeText = formatter({ timeStyle: 'medium' })
+/** For a tooltip. */
 export const fullTimeText = formatter({ dateStyle: 'full', timeStyle: 'medium' })
 
 /** A length of time as "42s" or "3m 5s". */

@@ -3,6 +3,7 @@ import { isApprovedElsewhere } from '../../../data/accessors/sign-in.ts'
 import { useCore } from '../../../data/connection/provider.tsx'
 import { Button } from '../../kit/button.tsx'
 import { Icon } from '../../kit/icon.tsx'
+import { timeOfDayText } from '../../kit/times.ts'
 import { Spinner } from '../../kit/marks.tsx'
 
 interface Props {
@@ -14,7 +15,6 @@ interface Props {
 
 /** The code that the user approves in the browser. */
 export function SignInApproval({ pending, busy, onOpenBrowser, onCancel }: Props) {
-  const expires = new Date(pending.expiresAt).toLocaleTimeString([], { hour: '2-digit', minute: '2-digit' })
   const isElsewhere = isApprovedElsewhere(pending, useCore().baseUrl)
   return (
     <section aria-label="Browser sign-in" className="flex flex-col items-center gap-3 text-center">
@@ -37,7 +37,7 @@ export function SignInApproval({ pending, busy, onOpenBrowser, onCancel }: Props
       </div>
       <p role="status" className="zq-hint flex items-center gap-2">
         <Spinner aria-hidden />
-        Waiting for approval · expires {expires}
+        Waiting for approval · expires {timeOfDayText(pending.expiresAt)}
       </p>
     </section>
   )

@@ -7,7 +7,7 @@ import { Button } from '../../kit/button.tsx'
 import { Dialog } from '../../kit/popups/dialog.tsx'
 import { Field, Select } from '../../kit/fields/field.tsx'
 import { Spinner } from '../../kit/marks.tsx'
-import { dateTimeText } from '../../kit/times.ts'
+import { dayAndTimeText } from '../../kit/times.ts'
 import { DownloadedCopyDialog } from '../../review/embed/downloaded-copy-dialog.tsx'
 import { useUiStore } from '../../state/ui-store.ts'
 import { Callout } from './callout.tsx'
@@ -181,7 +181,7 @@ const Boards = ({ boards, importedId, onOpen }: BoardsProps) => (
           <b className="block font-medium">{name}</b>
           <span className="zq-hint">
             {revision
-              ? `Published by ${publishedBy ?? 'its owner'} · ${dateTimeText(publishedAt ?? '')}`
+              ? `Published by ${publishedBy ?? 'its owner'} · ${dayAndTimeText(publishedAt ?? '')}`
               : 'The owner hasn’t shared editable files for this board.'}
           </span>
         </span>

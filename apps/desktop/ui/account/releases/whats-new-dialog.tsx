@@ -1,7 +1,7 @@
 import { useCore } from '../../../data/connection/provider.tsx'
 import { Dialog } from '../../kit/popups/dialog.tsx'
 import { Badge } from '../../kit/marks.tsx'
-import { longDayText } from '../../kit/times.ts'
+import { dayText } from '../../kit/times.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 
 /** The notes that this build carries. Closed once, they count as read. */
@@ -23,7 +23,7 @@ export function WhatsNewDialog() {
     >
       <div className="flex flex-col gap-4" data-testid="whats-new-dialog">
         <h3 className="flex items-center gap-2 text-lg">
-          {longDayText(notes.date) || notes.date}
+          {dayText(notes.date) || notes.date}
           {notes.version !== null && <Badge className="zq-ref">{notes.version}</Badge>}
         </h3>
         {notes.sections.map(({ title, items }) => (

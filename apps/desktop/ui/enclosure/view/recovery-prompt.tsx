@@ -1,5 +1,6 @@
 import { useStore } from 'zustand'
 import { Button } from '../../kit/button.tsx'
+import { dayAndTimeText } from '../../kit/times.ts'
 import type { EnclosureDesigner } from '../design/designer.ts'
 import type { EnclosureRecoveryCopy } from '../recovery/recovery-copy.ts'
 
@@ -11,10 +12,7 @@ export function RecoveryPrompt({ designer, copy }: { designer: EnclosureDesigner
       <h3 id="enclosure-recovery" className="text-base">
         Resume your unsaved work?
       </h3>
-      <p>
-        A local draft from {new Date(copy.savedAt).toLocaleString()} is available. Your saved project has not been
-        changed.
-      </p>
+      <p>A local draft from {dayAndTimeText(copy.savedAt)} is available. Your saved project has not been changed.</p>
       {copy.baseRevision !== revision && (
         <p>Project settings have changed since this draft. Review the recovered settings before saving.</p>
       )}

@@ -9,7 +9,7 @@ import { LoadError } from '../../kit/feedback/load-error.tsx'
 import { Spinner } from '../../kit/marks.tsx'
 import { useAssistantSurface } from '../../state/assistant.ts'
 import { useProjectExitGuard } from '../../state/navigation.ts'
-import { dateTimeText } from '../../kit/times.ts'
+import { dayAndTimeText } from '../../kit/times.ts'
 import { type TrashItem, useTrash } from './use-trash.ts'
 
 interface Props {
@@ -175,7 +175,7 @@ const pathOfItem = ({ path }: TrashItem) => path
 
 function aboutItem({ reason, size, trashedAt }: TrashItem): string {
   const about = [reason, size === undefined ? undefined : formatFileSize(size)]
-  return [...about, trashedAt && `Moved ${dateTimeText(trashedAt)}`].filter(Boolean).join(' · ')
+  return [...about, trashedAt && `Moved ${dayAndTimeText(trashedAt)}`].filter(Boolean).join(' · ')
 }
 
 function Outcome({ rows, action }: { rows: readonly OutputTrashResult[]; action: string }) {

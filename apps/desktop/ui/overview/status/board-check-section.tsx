@@ -1,6 +1,7 @@
 import { counted } from '@orvenix/common/counted'
 import type { BoardChecks } from '@orvenix/model/board-checks'
 import type { ReactNode } from 'react'
+import { dayAndTimeText } from '../../kit/times.ts'
 import { boardChecksLabel, boardReviewLabel, passLabel } from './status-labels.ts'
 
 /** What the board workflow has measured, lately and before. */
@@ -29,7 +30,8 @@ export function BoardCheckSection(checks: BoardChecks) {
         <Line isOpen>{counted(toConfirm, 'derived requirement')} not yet confirmed against the circuit</Line>
       )}
       <p className="zq-hint">
-        Measured by the board workflow on the saved board{at && ` · ${localTime(at)}`}. Not a manufacturing approval.
+        Measured by the board workflow on the saved board{at && ` · ${dayAndTimeText(at)}`}. Not a manufacturing
+        approval.
       </p>
       {candidates.length > 0 && (
         <Entries title="Edit candidates">
@@ -48,7 +50,7 @@ export function BoardCheckSection(checks: BoardChecks) {
         <Entries title="Recent checks">
           {history.map((measurement) => (
             <li key={measurement.at} className="flex flex-wrap gap-x-3">
-              <span className="text-muted tabular-nums">{localTime(measurement.at)}</span>
+              <span className="text-muted tabular-nums">{dayAndTimeText(measurement.at)}</span>
               <Line isOpen={!measurement.pass}>
                 {measurement.failing.length > 0
                   ? `failing ${measurement.failing.join(', ')}`
@@ -73,5 +75,3 @@ const Entries = ({ title, children }: { title: string; children: ReactNode }) =>
     <ul className="flex flex-col gap-1 text-sm">{children}</ul>
   </>
 )
-
-const localTime = (date: string) => new Date(date).toLocaleString()

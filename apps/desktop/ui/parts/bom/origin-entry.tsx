@@ -3,6 +3,7 @@ import { Button } from '../../kit/button.tsx'
 import { cn } from '../../kit/cn.ts'
 import { DisclosureSummary } from '../../kit/disclosure-summary.tsx'
 import { Icon } from '../../kit/icon.tsx'
+import { dayAndTimeText } from '../../kit/times.ts'
 import { Tooltip } from '../../kit/popups/tooltip.tsx'
 import { askAboutSurface } from '../../state/assistant.ts'
 import { isActiveProject } from '../../state/navigation.ts'
@@ -85,7 +86,7 @@ function SourceFiles({ snapshot, source, isNative }: Omit<Props, 'onSchematic'> 
         ) : (
           <p>File details were not recorded in this snapshot. Refresh parts to read them again.</p>
         )}
-        <p>Read {new Date(snapshot.capturedAt).toLocaleString()}. Refresh parts after design changes.</p>
+        <p>Read {dayAndTimeText(snapshot.capturedAt)}. Refresh parts after design changes.</p>
         {sourceRevision && <p className="wrap-anywhere">Read revision: {sourceRevision}</p>}
       </div>
     </details>

@@ -4,7 +4,7 @@ import { Button } from '../../kit/button.tsx'
 import { DisclosureSummary } from '../../kit/disclosure-summary.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import { Badge, type BadgeTone } from '../../kit/marks.tsx'
-import { dayText, timeOfDayText } from '../../kit/times.ts'
+import { dayAndTimeText } from '../../kit/times.ts'
 import { Tooltip } from '../../kit/popups/tooltip.tsx'
 import { activityNeedsAttention, activityOutcome, STATUS } from './activity.ts'
 
@@ -65,8 +65,8 @@ export function JobRow({ job, title, board, cancelling, onCancel, result, onAsk 
 }
 
 function JobTime({ time }: { time: string | null }) {
-  const shown = time && dayText(time)
-  return shown ? <Tooltip text={time}>{`${shown}, ${timeOfDayText(time)}`}</Tooltip> : 'Time not recorded'
+  const shown = time && dayAndTimeText(time)
+  return shown ? <Tooltip text={time}>{shown}</Tooltip> : 'Time not recorded'
 }
 
 function RunDetails({ job: { id, startedAt, endedAt, note, error, result } }: { job: ProjectJobRow }) {

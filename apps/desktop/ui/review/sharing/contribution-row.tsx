@@ -2,7 +2,7 @@ import type { LocalContributionBoard } from '@orvenix/model/core-answers'
 import type { Ref } from 'react'
 import { Button } from '../../kit/button.tsx'
 import { Badge } from '../../kit/marks.tsx'
-import { dayAndTimeWithYearText } from '../../kit/times.ts'
+import { dayAndTimeText } from '../../kit/times.ts'
 
 interface Props {
   board: LocalContributionBoard
@@ -30,7 +30,7 @@ export function ContributionRow({ board, isViewer, isAsked, isBusy, isDownloadin
         <Badge tone={revision ? 'accent' : 'neutral'}>{revision ? 'Contributors can edit a copy' : 'View only'}</Badge>
         {revision && (publishedBy || publishedAt) && (
           <span className="zq-hint block">
-            {[publishedBy && `Updated by ${publishedBy}`, publishedAt && dayAndTimeWithYearText(publishedAt)]
+            {[publishedBy && `Updated by ${publishedBy}`, publishedAt && dayAndTimeText(publishedAt)]
               .filter(Boolean)
               .join(' · ')}
           </span>

@@ -10,7 +10,7 @@ import { FeedbackNotice } from '../../kit/feedback/feedback-notice.tsx'
 import { Field, Input, Select } from '../../kit/fields/field.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import { Spinner } from '../../kit/marks.tsx'
-import { dateTimeText } from '../../kit/times.ts'
+import { dayAndTimeText } from '../../kit/times.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { ContributionsDialog } from './contributions-dialog.tsx'
 import { SharedProjectContent } from './shared-project-content.tsx'
@@ -64,7 +64,7 @@ function ShareProjectForAccount({ account, projectId, onClose, onDownload }: Pro
               <p className="zq-hint">
                 The shared page shows saved previews, 3D models and PCB checks.
                 {selected !== 'private' && ' Local edits aren’t shared automatically.'}
-                {isShared && ` Page updated ${dateTimeText(saved.publishedAt)}.`}
+                {isShared && ` Page updated ${dayAndTimeText(saved.publishedAt)}.`}
               </p>
               <section aria-label="Board design files" className="zq-card flex flex-wrap items-center gap-3 p-3">
                 <span className="min-w-0 flex-1 basis-60">

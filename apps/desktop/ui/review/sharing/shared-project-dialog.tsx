@@ -6,7 +6,7 @@ import { Button } from '../../kit/button.tsx'
 import { Dialog } from '../../kit/popups/dialog.tsx'
 import { FeedbackNotice } from '../../kit/feedback/feedback-notice.tsx'
 import { Spinner } from '../../kit/marks.tsx'
-import { dateTimeText } from '../../kit/times.ts'
+import { dayAndTimeText } from '../../kit/times.ts'
 import { webAppOrigin } from './share-links.ts'
 import { SharedProjectContent } from './shared-project-content.tsx'
 
@@ -33,7 +33,7 @@ export function SharedProjectDialog({ shareId, onClose }: { shareId: string; onC
         ) : data ? (
           <>
             <p className="zq-hint">
-              Published {dateTimeText(data.publishedAt)} · revision {data.revision}
+              Published {dayAndTimeText(data.publishedAt)} · revision {data.revision}
             </p>
             <SharedProjectContent snapshot={data.snapshot} />
           </>

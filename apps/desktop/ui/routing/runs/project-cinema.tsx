@@ -7,6 +7,7 @@ import { Loading } from '../../kit/feedback/loading.tsx'
 import { AskButton } from '../../kit/bars/ask-button.tsx'
 import { TaskButton } from '../../kit/bars/task-button.tsx'
 import { ViewLine } from '../../kit/bars/view-line.tsx'
+import { dayText, exactTimeText } from '../../kit/times.ts'
 import { Tooltip } from '../../kit/popups/tooltip.tsx'
 import { useFocusReturn } from '../../kit/focus/use-focus-return.ts'
 import { useAssistantSurface } from '../../state/assistant.ts'
@@ -193,7 +194,7 @@ function RunChoice({ routing: { runs, run, comingRunId, chooseRun } }: { routing
       >
         {choices.map(({ id, startedAt }) => (
           <option key={id} value={id}>
-            {startedAt ? new Date(startedAt).toLocaleString() : id}
+            {startedAt ? `${dayText(startedAt)}, ${exactTimeText(startedAt)}` : id}
           </option>
         ))}
       </Select>

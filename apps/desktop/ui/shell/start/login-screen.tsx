@@ -9,6 +9,7 @@ import { isApprovedElsewhere, useSignIn, useSignInPolling } from '../../../data/
 import { Button } from '../../kit/button.tsx'
 import { Input } from '../../kit/fields/field.tsx'
 import { Badge, Spinner } from '../../kit/marks.tsx'
+import { timeOfDayText } from '../../kit/times.ts'
 import { StartCard } from './start-card.tsx'
 
 type Run = (action: () => Promise<unknown>) => Promise<void>
@@ -116,7 +117,7 @@ function Approval({ pending, busy, host, onCancel }: ApprovalProps) {
         )}
       </div>
       <p className="zq-hint flex items-center gap-2">
-        <Spinner /> Waiting for approval... expires {new Date(pending.expiresAt).toLocaleTimeString()}
+        <Spinner /> Waiting for approval... expires {timeOfDayText(pending.expiresAt)}
       </p>
     </>
   )
