@@ -110,11 +110,17 @@ function WaysToAdd({ onCreate, onImport }: Pick<Props, 'onCreate' | 'onImport'>)
   const { createProject, teamProjects: TeamProjects } = SCREENS
   return (
     <>
-      {TeamProjects && <Button onClick={() => setShowsShared(true)}>Shared projects</Button>}
+      {TeamProjects && (
+        <Button size="sm" onClick={() => setShowsShared(true)}>
+          Shared projects
+        </Button>
+      )}
       {createProject && (
         <>
-          <Button onClick={onImport}>Import from GitHub</Button>
-          <Button variant="primary" onClick={onCreate}>
+          <Button size="sm" onClick={onImport}>
+            Import from GitHub
+          </Button>
+          <Button variant="primary" size="sm" onClick={onCreate}>
             New project
           </Button>
         </>

@@ -1,4 +1,7 @@
-import type { ProjectSummary } from '@orvenix/model/projects'
+import { PCB_SVG_PATH } from '@orvenix/model/project-files'
+import type { ProjectDetail, ProjectSummary } from '@orvenix/model/projects'
+import { useState } from 'react'
+import { useProjectBlobUrl } from '../../../data/accessors/project-blobs.ts'
 import { useProject } from '../../../data/accessors/projects.ts'
 import { IconButton } from '../../kit/button.tsx'
 import { cn } from '../../kit/cn.ts'
@@ -7,7 +10,7 @@ import { Badge } from '../../kit/marks.tsx'
 import { dayText } from '../../kit/times.ts'
 import { Tooltip } from '../../kit/popups/tooltip.tsx'
 import { Waits } from '../../kit/feedback/waits.tsx'
-import { ProjectImage } from '../../widgets/project-image.tsx'
+import { overviewBoardImages } from '../../widgets/board-images.ts'
 import { projectSketchImagePaths } from '../sketches/sketch-files.ts'
 import { openEntry } from './open-entry.ts'
 import type { WorkspaceEntry } from './workspace-entries.ts'
@@ -46,7 +49,7 @@ export function SavedWorkspace({ entry, running, waiting, inList = false }: Prop
   const { path, isDraft } = project
   return (
     <>
-      <Preview project={project} size={inList ? 'size-8' : 'size-11 max-[1100px]:size-8'} />
+      <Preview project={project} size={inList ? 'h-8 w-12' : 'h-11 w-16'} />
       <span className="zq-lines">
         <span className="flex items-center gap-2">
           <Tooltip cut text={title} className="block min-w-0 truncate font-medium">
@@ -66,32 +69,42 @@ export function SavedWorkspace({ entry, running, waiting, inList = false }: Prop
         </small>
       </span>
       <span className="flex flex-none items-center gap-1 text-sm text-muted">
-        <span className="max-[1100.01px]:sr-only">Open</span>
+        <span className={inList ? 'max-[1100.01px]:sr-only' : 'sr-only'}>Open</span>
         <Icon name="chevronRight" width={14} height={14} className={cn(!inList && 'max-[1100px]:hidden')} aria-hidden />
       </span>
     </>
   )
 }
 
-/** An idea shows its newest sketch. */
+/** Home comes up at once: the drawing of a very large board would keep it busy for seconds. */
+const MOST_BYTES = 2_000_000
+
+/** An idea shows its newest sketch, a project its board. */
 function Preview({ project: { id, isDraft }, size }: { project: ProjectSummary; size: string }) {
-  const { data: idea } = useProject(isDraft ? id : null)
-  const sketch = idea && projectSketchImagePaths(idea.files)[0]
-  const icon = (
-    <span className={cn('grid flex-none place-items-center rounded-md bg-panel-2 text-muted', size)}>
-      <Icon name={isDraft ? 'compose' : 'folder'} width={20} height={20} aria-hidden />
+  const { data } = useProject(id)
+  const { url } = useProjectBlobUrl(id, (data && pictureOf(data)) ?? null)
+  const [failedUrl, setFailedUrl] = useState<string>()
+  return (
+    <span className={cn('grid flex-none place-items-center overflow-hidden rounded-md bg-panel-2 text-muted', size)}>
+      {url && url !== failedUrl ? (
+        <img
+          src={url}
+          alt=""
+          className={cn('size-full', isDraft ? 'bg-(--zq-paper) object-cover' : 'object-contain')}
+          onError={() => setFailedUrl(url)}
+        />
+      ) : (
+        <Icon name={isDraft ? 'compose' : 'folder'} width={20} height={20} aria-hidden />
+      )}
     </span>
   )
-  if (!sketch) return icon
-  return (
-    <ProjectImage
-      projectId={id}
-      path={sketch}
-      alt=""
-      className={cn('flex-none rounded-md object-cover', size)}
-      fallback={icon}
-    />
-  )
+}
+
+function pictureOf({ files, isDraft }: ProjectDetail): string | undefined {
+  const small = files.filter(({ size }) => size <= MOST_BYTES)
+  if (isDraft) return projectSketchImagePaths(small)[0]
+  const ofBoard = overviewBoardImages(small).find(({ kind }) => kind !== 'schematic')
+  return (ofBoard ?? small.find(({ path }) => path.endsWith(`/${PCB_SVG_PATH}`)))?.path // in a product each board has its own
 }
 
 interface ActionProps {

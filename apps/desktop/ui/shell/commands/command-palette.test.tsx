@@ -60,6 +60,18 @@ test('on the canvas every word counts, in any order, and views open in their are
   await expect.poll(() => items()[0]).toBe('Placement')
 })
 
+test('it begins at what was picked last, and Enter alone never closes the project', async () => {
+  useUiStore.getState().setActiveProject('amp')
+  await showPalette()
+  const chosen = palette.getByRole('option', { selected: true })
+  await expect.element(chosen).not.toHaveTextContent('Close project')
+  await userEvent.keyboard('gerbers export')
+  await expect.poll(() => items()[0]).toBe('Export files')
+  await userEvent.keyboard('{Enter}')
+  open()
+  await expect.element(chosen).toHaveTextContent('Export files')
+})
+
 test('of two projects with one name the chosen one opens', async () => {
   await showPalette()
   await userEvent.keyboard('amp')

@@ -9,7 +9,7 @@ import { useChatSearch, useThreads } from '../../../data/accessors/threads.ts'
 import { Dialog } from '../../kit/popups/dialog.tsx'
 import { Kbd } from '../../kit/marks.tsx'
 import { runCommand, useAppActions } from './app-actions.ts'
-import { paletteCommands } from './palette-commands.ts'
+import { CLOSE_PROJECT, paletteCommands } from './palette-commands.ts'
 import { filterPalette, type PaletteGroup, type PaletteItem, withEveryWord } from './palette-filter.ts'
 import { projectItems, SEARCH_LENGTH, searchGroups, threadItems } from './palette-search.ts'
 import { useIsAssembly } from '../../state/navigation.ts'
@@ -19,37 +19,44 @@ import { useUiStore } from '../../state/ui-store.ts'
 export function CommandPalette() {
   const open = useUiStore((state) => state.paletteOpen)
   const [query, setQuery] = useState('')
+  const [lastId, setLastId] = useState<string>()
   const close = () => {
     useUiStore.getState().setPaletteOpen(false)
     setQuery('')
   }
   return (
     <Dialog bare open={open} onClose={close} ariaLabel="Command palette" className="w-[560px] self-start mt-[12vh]">
-      <Palette query={query} onQuery={setQuery} onClose={close} />
+      <Palette {...{ query, lastId }} onQuery={setQuery} onPick={setLastId} onClose={close} />
     </Dialog>
   )
 }
 
-function Palette({
-  query,
-  onQuery,
-  onClose,
-}: {
+interface Props {
   query: string
+  /** The item that was picked last: it may be wanted again. */
+  lastId: string | undefined
   onQuery: (query: string) => void
+  onPick: (id: string) => void
   onClose: () => void
-}) {
+}
+
+function Palette({ query, lastId, onQuery, onPick, onClose }: Props) {
   const canvas = useUiStore((state) => state.canvasMode)
   const groups = filterPalette(usePaletteGroups(query), query, canvas ? withEveryWord : undefined)
 
-  const pick = ({ run, keepsOpen }: PaletteItem) => {
+  const items = groups.flatMap((group) => group.items)
+  /** Enter alone never asks to close the project, though that stands first. */
+  const start = items.find(({ id }) => id === lastId) ?? items.find(({ id }) => id !== CLOSE_PROJECT.id)
+
+  const pick = ({ id, run, keepsOpen }: PaletteItem) => {
     if (!run) return
+    if (id !== CLOSE_PROJECT.id) onPick(id)
     // The focus is back on the page before the command runs: a dialog that it opens can return it there.
     if (!keepsOpen) flushSync(onClose)
     runCommand(run)
   }
   return (
-    <Command label="Command palette" shouldFilter={false} vimBindings={false}>
+    <Command label="Command palette" shouldFilter={false} vimBindings={false} defaultValue={start?.id ?? ''}>
       <Command.Input
         autoFocus
         value={query}
@@ -60,7 +67,16 @@ function Palette({
       <Command.List className="max-h-[70vh] overflow-auto p-1.5">
         {groups.length === 0 && <p className="p-3 text-muted">No results.</p>}
         {groups.map(({ heading, items, id = heading }) => (
-          <Command.Group key={id} heading={<span className="zq-menu-caption block px-2">{heading}</span>}>
+          <Command.Group
+            key={id}
+            heading={
+              items[0]?.label === heading ? ( // its only row says it
+                <span className="zq-menu-divider block" />
+              ) : (
+                <span className="zq-menu-caption block px-2">{heading}</span>
+              )
+            }
+          >
             {items.map((item) => (
               <Command.Item
                 key={item.id}

@@ -32,7 +32,7 @@ export function paletteCommands(context: PaletteContext): PaletteGroup[] {
   ]
 }
 
-const CLOSE_PROJECT: PaletteItem = {
+export const CLOSE_PROJECT: PaletteItem = {
   id: 'close-project',
   label: 'Close project · Home',
   terms: 'close project return home open different project',
