@@ -11,6 +11,7 @@ export interface Recognition {
   interimResults: boolean
   lang: string
   onresult: ((event: Pick<SpeechRecognitionEvent, 'resultIndex' | 'results'>) => void) | null
+  onerror: ((event: Pick<SpeechRecognitionErrorEvent, 'error'>) => void) | null
   start: () => void
   abort: () => void
 }

@@ -8,7 +8,10 @@ const microphone = () => new AudioContext().createMediaStreamDestination().strea
 function take(devices: Parameters<typeof createVoiceCapture>[1]) {
   const told: unknown[] = []
   const tell = (report: unknown) => void told.push(report)
-  const capture = createVoiceCapture({ onLevel: () => {}, onPartial: tell, onError: tell, onLost: () => {} }, devices)
+  const capture = createVoiceCapture(
+    { onLevel: () => {}, onPartial: tell, onError: tell, onLost: () => {}, onDeaf: () => {} },
+    devices,
+  )
   return { capture, told }
 }
 
@@ -46,6 +49,7 @@ test('what the page understands is told as it settles', async () => {
     interimResults = false
     lang = ''
     onresult: RecognitionLike['onresult'] = null
+    onerror = null
     constructor() {
       hear = (resultIndex, ...results) =>
         this.onresult?.({

@@ -30,6 +30,8 @@ interface Handlers {
   onError: (error: MicrophoneError) => void
   /** The microphone has gone in the middle of the take: unplugged, or no longer allowed. */
   onLost: () => void
+  /** The page's own recognition can't listen, such as without the service that it needs. */
+  onDeaf: () => void
 }
 
 interface Devices {
@@ -104,9 +106,13 @@ export function createVoiceCapture(handlers: Handlers, devices: Devices = pageDe
         understood = joinTexts(understood, final)
         handlers.onPartial(joinTexts(understood, live))
       }
+      recognition.onerror = ({ error }) => {
+        if (error !== 'no-speech' && error !== 'aborted') handlers.onDeaf()
+      }
       recognition.start()
       untilEnd(() => {
         recognition.onresult = null
+        recognition.onerror = null
         recognition.abort()
       })
     } catch {

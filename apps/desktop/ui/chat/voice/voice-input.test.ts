@@ -104,6 +104,19 @@ test('a microphone that goes away ends the take, with what was said so far', asy
   await vi.waitFor(() => expect(said).toEqual(['Move U1.']))
 })
 
+test.for<[VoiceProvider, phase: string]>([
+  ['on_device', 'idle'],
+  ['cloud', 'recording'],
+])('while the page itself can’t listen, dictation with "%s" is in the phase "%s"', async ([provider, expected]) => {
+  vi.stubGlobal('SpeechRecognition', class {})
+  const { input, takes, phase } = dictation(provider)
+  input.start()
+  takes[0]?.handlers.onDeaf()
+  takes[0]?.end({})
+  await vi.waitFor(() => expect(phase()).toBe(expected))
+  vi.unstubAllGlobals()
+})
+
 test('failures are shown in their own words, and so is a take without any sound', async () => {
   const { input, takes, transcribe } = dictation()
   const error = () => input.store.getState().error

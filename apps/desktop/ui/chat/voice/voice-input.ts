@@ -103,6 +103,11 @@ export function createVoiceInput(first: Connections, createCapture = createVoice
       onLost: () => {
         if (!signal.aborted) stop()
       },
+      // Nobody is to speak on when nothing can make words of it.
+      onDeaf: () => {
+        const isHeard = connections.native.available || canUseCore(provider(), connections.status)
+        if (!signal.aborted && !isHeard) stop()
+      },
     })
     // A browser may let its maker recognise what is said: with the local model, nothing of it leaves this computer.
     void capture.start(language(), provider() !== 'local')
