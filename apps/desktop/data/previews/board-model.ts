@@ -23,19 +23,21 @@ interface BoardModelRequest {
   render: (options: object) => Promise<unknown>
   /** Shows a model that still lacks part models. */
   showLocal: (model: LivePreviewModel) => void
+  /** The saved model is wanted as it is, also of an earlier board. */
+  isKept?: boolean | undefined
   isOnline: boolean
 }
 
 /** The saved model if it is the board's, else a new one: first with the part models found here, then with all of them. */
 export async function loadProgressiveBoardModel(request: BoardModelRequest): Promise<LivePreviewModel> {
-  const { render, showLocal, isOnline } = request
+  const { render, showLocal, isKept, isOnline } = request
   let model = await readModel(request)
-  if (!model) {
+  if (!model && !isKept) {
     await render({ localModelsOnly: true })
     model = await readModel(request)
   }
   if (!model) throw new Error('Model does not match the saved board.')
-  if (model.pendingModels === 0 || !isOnline) return model
+  if (model.pendingModels === 0 || isKept || !isOnline) return model
 
   showLocal(model)
   await render({ completeLocalPreview: model.digest })
@@ -44,13 +46,13 @@ export async function loadProgressiveBoardModel(request: BoardModelRequest): Pro
   return complete
 }
 
-/** The saved model, if it was made from this PCB. */
-async function readModel({ client, board, pcbSha256 }: BoardModelRequest): Promise<LivePreviewModel | null> {
+/** The saved model, if it was made from this PCB or is wanted all the same. */
+async function readModel({ client, board, pcbSha256, isKept }: BoardModelRequest): Promise<LivePreviewModel | null> {
   const { projectId, selection = null } = board
   const files = await inspectedBoard(client, projectId, selection, { gone: BOARD_CHANGED, changed: BOARD_CHANGED })
   if ((await files.digest(PCB_PATH)) !== pcbSha256) throw new Error(BOARD_CHANGED)
   const receipt = await modelReceipt(files, projectId, selection)
-  if (!receipt || (await pictureFault(files, receipt))) return null
+  if (!receipt || (!isKept && (await pictureFault(files, receipt)))) return null
   const blob = await files.blob(BOARD_MODEL_PATH)
   const { warnings = [], pendingModels = 0, artifactSha256: digest } = receipt
   return blob && { blob, warnings, pendingModels, digest }

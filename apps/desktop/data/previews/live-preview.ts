@@ -26,6 +26,8 @@ export interface PreviewOptions {
   enabled?: boolean | undefined
   /** The user is looking at it: it is prepared before all others. */
   foreground?: boolean | undefined
+  /** The user goes on with the saved picture, although the board has changed since. */
+  isKept?: boolean | undefined
 }
 
 const SETTLE_MS = 500
@@ -60,7 +62,7 @@ function isOfAnotherBoard(data: unknown, place: unknown, board: BoardRef): boole
 export function useLivePreview<Kind extends PreviewKind>(
   kind: Kind,
   board: BoardRef,
-  { enabled = true, foreground = false }: PreviewOptions = {},
+  { enabled = true, foreground = false, isKept = false }: PreviewOptions = {},
 ) {
   const { projectId, directory, selection } = board
   const client = useCoreClient()
@@ -96,13 +98,14 @@ export function useLivePreview<Kind extends PreviewKind>(
   })
 
   const revision = inputs.data && previewRevision(kind, inputs.data, board)
-  const queryKey = [...livePreviewKey(projectId), ...scope.slice(1), kind, revision]
+  const queryKey = [...livePreviewKey(projectId), ...scope.slice(1), kind, revision, isKept]
   const prepare = async (sources: Record<string, string>, signal: AbortSignal) =>
     preparePreview(kind, {
       client,
       board,
       sources,
       signal,
+      isKept,
       isOnline: onlineManager.isOnline(),
       shownModel: () => cache.getQueryData<PreviewResults['model']>(queryKey)?.model,
       showLocal: (model) => cache.setQueryData(queryKey, { model }),

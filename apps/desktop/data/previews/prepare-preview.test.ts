@@ -26,12 +26,13 @@ async function lamp({ client }: TestApp, directory = '.') {
   const calls = vi.spyOn(client, 'callTool')
   const tools = () => calls.mock.calls.splice(0).map(([name]) => name)
   const inputs = async () => readPreviewInputs(client, board, (await client.getProject(id)).files)
-  async function prepare<Kind extends PreviewKind>(kind: Kind, from = inputs()) {
+  async function prepare<Kind extends PreviewKind>(kind: Kind, from = inputs(), isKept = false) {
     return preparePreview(kind, {
       client,
       board,
       sources: sourcesOf(kind, await from, board),
       signal: new AbortController().signal,
+      isKept,
       isOnline: true,
       shownModel: () => undefined,
       showLocal: () => {},
@@ -91,6 +92,17 @@ test('what the user has put into the trash stays there, and layers are drawn aga
   await expect(prepare('pcb')).rejects.toThrow('PCB drawing is in Trash. Restore it from Outputs.')
   await prepare('layers')
   expect(tools()).toEqual(['render_board_layers'])
+})
+
+test('what the user keeps is shown as it was made, without running a tool', async ({ app }) => {
+  const { id, client, inputs, prepare, tools } = await lamp(app)
+  const before = { ...(await prepare('pcb')), ...(await prepare('model')) }
+  await client.writeFile(id, 'board.kicad_pcb', pcb.replaceAll('(at 110', '(at 111'))
+  tools()
+  expect(await prepare('pcb', inputs(), true)).toEqual({ svg: before.svg })
+  expect((await prepare('model', inputs(), true)).model.digest).toBe(before.model.digest)
+  expect(tools()).toEqual([])
+  expect(await prepare('pcb')).not.toEqual({ svg: before.svg })
 })
 
 test('a model shows with the parts found here, and again with all of them', async ({ app }) => {

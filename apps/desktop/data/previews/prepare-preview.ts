@@ -39,6 +39,8 @@ interface PreviewJob {
   /** The SHA-256 of each source by its path, as the preview is to show it. */
   sources: Record<string, string>
   signal: AbortSignal
+  /** The saved picture is wanted as it is, also of an earlier board. */
+  isKept?: boolean
   isOnline: boolean
   /** The model that views have already. */
   shownModel: () => LivePreviewModel | undefined
@@ -94,10 +96,11 @@ interface Preparation extends PreviewJob {
 }
 
 const PREPARE: { [Kind in PreviewKind]: (preparation: Preparation) => Promise<PreviewResults[Kind]> } = {
-  async pcb({ client, board, pcbSha256, render }) {
+  async pcb({ client, board, pcbSha256, isKept, render }) {
     const { projectId, directory } = board
-    const state = await inspectPcbPreviewRevision(client, projectId, directory, pcbSha256)
-    if (state !== 'matches-source') await render('render_pcb_svg', { expectedSourceSha256: pcbSha256 })
+    const isReady =
+      isKept || (await inspectPcbPreviewRevision(client, projectId, directory, pcbSha256)) === 'matches-source'
+    if (!isReady) await render('render_pcb_svg', { expectedSourceSha256: pcbSha256 })
     return { svg: await client.readFile(projectId, boardPath(board, PCB_SVG_PATH)) }
   },
 

@@ -3,6 +3,8 @@ import { type BoardRef, rootBoard } from '../../data/connection/board-ref.ts'
 import { useCore } from '../../data/connection/provider.tsx'
 import { useKeptOutputIdentity } from '../../data/inspections/inspections.ts'
 import { keptOutputKey, type KeptOutputKind, keptOutputMatches } from '../../data/inspections/kept-outputs.ts'
+import type { PreviewKind } from '../../data/connection/preview-cache.ts'
+import { type PreviewOptions, useLivePreview } from '../../data/previews/live-preview.ts'
 import { useUiStore } from './ui-store.ts'
 
 /** The user's choice to go on with an output that is older than its board, and what it would be compared with now. */
@@ -18,11 +20,19 @@ export function useKeptOutput(projectId: string, kind: KeptOutputKind, enabled =
 export const useKeepingIsOffered = (): boolean =>
   useUiStore(({ workspaceArea, boardTab }) => workspaceArea === 'review' && boardTab === 'updates')
 
-/** Whether an outdated output stays as it is until a view shows it. Boards of an assembly offer no such choice. */
+/** Whether the user goes on with an outdated output. Boards of an assembly offer no such choice. */
 export function useIsKept({ projectId, selection }: BoardRef, kind: KeptOutputKind): boolean {
   const { choice, identity } = useKeptOutput(projectId, kind, !selection)
   if (selection || !choice) return false
   return identity.data ? keptOutputMatches(choice, identity.data) : !identity.isError
+}
+
+/** A live preview for a view of the board: what the user keeps is shown as it is. */
+export function useShownPreview<Kind extends PreviewKind>(kind: Kind, board: BoardRef, options: PreviewOptions = {}) {
+  const keepsDrawing = useIsKept(board, 'pcb-preview')
+  const keepsModel = useIsKept(board, 'board-model')
+  const isKept = (kind === 'pcb' && keepsDrawing) || (kind === 'model' && keepsModel)
+  return { ...useLivePreview(kind, board, { ...options, isKept }), isKept }
 }
 
 /** The outdated pictures with which the user goes on, by their paths. */

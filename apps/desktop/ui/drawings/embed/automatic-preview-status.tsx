@@ -1,7 +1,9 @@
 import { messageOf } from '@orvenix/common/message-of'
 import type { BoardRef } from '../../../data/connection/board-ref.ts'
 import type { PreviewKind } from '../../../data/connection/preview-cache.ts'
-import { type PreviewOptions, useLivePreview } from '../../../data/previews/live-preview.ts'
+import type { PreviewOptions } from '../../../data/previews/live-preview.ts'
+import { useShownPreview } from '../../state/kept-output.ts'
+import { KeptVersion } from './kept-version.tsx'
 import { PreviewRecovery } from './preview-error.tsx'
 
 interface Props extends PreviewOptions {
@@ -11,7 +13,10 @@ interface Props extends PreviewOptions {
 
 /** One line on how a preview stands, for screens that show it themselves. */
 export function AutomaticPreviewStatus({ kind, board, ...options }: Props) {
-  const { error, available, updating, retry } = useLivePreview(kind, board, options)
+  const { error, available, updating, retry, isKept } = useShownPreview(kind, board, options)
+  if (isKept) {
+    return <KeptVersion projectId={board.projectId} kind={kind === 'pcb' ? 'pcb-preview' : 'board-model'} />
+  }
   return (
     <span role="status" className="zq-status" data-tone={error ? 'danger' : undefined}>
       {error ? (

@@ -6,12 +6,13 @@ import { useLivePreview } from '../../../data/previews/live-preview.ts'
 import { cn } from '../../kit/cn.ts'
 import { DisclosureSummary } from '../../kit/disclosure-summary.tsx'
 import { ModelCanvas } from '../../mechanical/embed/model-canvas.tsx'
-import { useIsKept } from '../../state/kept-output.ts'
+import { useShownPreview } from '../../state/kept-output.ts'
 import { useOpenPart } from '../positioning/open-part.ts'
 import { combineBoardLayers, isLayerShownFirst } from '../previews/board-layers.ts'
 import { type BoardSight, FIRST_SIGHT, PreviewBar } from '../previews/preview-bar.tsx'
 import { LayerList } from '../previews/layer-list.tsx'
 import { boardPreviewStatus } from '../previews/preview-status.ts'
+import { KeptVersion } from './kept-version.tsx'
 import { PreviewError } from './preview-error.tsx'
 import { SvgViewer } from './svg-viewer.tsx'
 
@@ -27,10 +28,8 @@ interface Props {
 /** A saved board as it will look, flat or turned at leisure, or layer by layer. */
 export function BoardPreview({ board, mode, enabled = true, onShowDrawing }: Props) {
   const showsLayers = mode === 'layers'
-  const hidesDrawing = useIsKept(board, 'pcb-preview') && mode !== 'pcb'
-  const hidesModel = useIsKept(board, 'board-model') && showsLayers
-  const pcb = useLivePreview('pcb', board, { enabled: enabled && !hidesDrawing, foreground: mode === 'pcb' })
-  const model = useLivePreview('model', board, { enabled: enabled && !hidesModel, foreground: !showsLayers })
+  const pcb = useShownPreview('pcb', board, { enabled, foreground: mode === 'pcb' })
+  const model = useShownPreview('model', board, { enabled, foreground: !showsLayers })
   const layers = useLivePreview('layers', board, { enabled, foreground: showsLayers })
   const current = showsLayers ? layers : model
   const { error, retry } = current
@@ -57,6 +56,12 @@ export function BoardPreview({ board, mode, enabled = true, onShowDrawing }: Pro
         hasModel={model.data !== undefined}
         partSlot={setSlot}
         status={boardPreviewStatus({ enabled, showsLayers, hasDrawing: drawing !== undefined, pcb, model, layers })}
+        kept={
+          !showsLayers &&
+          (drawing === undefined ? model : pcb).isKept && (
+            <KeptVersion projectId={board.projectId} kind={drawing === undefined ? 'board-model' : 'pcb-preview'} />
+          )
+        }
         error={error}
         retry={isShown ? retry : undefined}
       />

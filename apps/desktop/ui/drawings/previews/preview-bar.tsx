@@ -1,5 +1,5 @@
 import { messageOf } from '@orvenix/common/message-of'
-import type { Ref } from 'react'
+import type { ReactNode, Ref } from 'react'
 import { ViewLine } from '../../kit/bars/view-line.tsx'
 import { Segment } from '../../kit/fields/segment.tsx'
 import { livenessOf } from '../../kit/feedback/spoken.tsx'
@@ -24,31 +24,35 @@ interface Props {
   /** Gets the place for the selected part. */
   partSlot: Ref<HTMLDivElement>
   status: string
+  /** Stands in place of the status where the user keeps an earlier picture. */
+  kept: ReactNode
   error: unknown
   /** Only where a picture is on show that the failure leaves in its place. */
   retry: (() => void) | undefined
 }
 
 /** Stands above the picture of a board. */
-export function PreviewBar({ sight, onSight, hasModel, partSlot, status, error, retry }: Props) {
+export function PreviewBar({ sight, onSight, hasModel, partSlot, status, kept, error, retry }: Props) {
   const disabled = !hasModel
   return (
     <ViewLine
       rows={sight ? 2 : 1}
       status={
-        <>
-          <Tooltip cut={!error} text={error ? messageOf(error) : status} className="min-w-0">
-            <span
-              role="status"
-              aria-live={livenessOf(status)}
-              className="zq-status block truncate"
-              data-tone={error ? 'warning' : undefined}
-            >
-              {status}
-            </span>
-          </Tooltip>
-          {Boolean(error) && retry && <PreviewRecovery error={error} retry={retry} />}
-        </>
+        kept || (
+          <>
+            <Tooltip cut={!error} text={error ? messageOf(error) : status} className="min-w-0">
+              <span
+                role="status"
+                aria-live={livenessOf(status)}
+                className="zq-status block truncate"
+                data-tone={error ? 'warning' : undefined}
+              >
+                {status}
+              </span>
+            </Tooltip>
+            {Boolean(error) && retry && <PreviewRecovery error={error} retry={retry} />}
+          </>
+        )
       }
     >
       {sight && (

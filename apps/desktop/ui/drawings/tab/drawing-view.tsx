@@ -9,6 +9,7 @@ import { useAssistantSurface } from '../../state/assistant.ts'
 import { isActiveProject } from '../../state/navigation.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { CommentPins } from '../embed/comment-pins.tsx'
+import { KeptVersion } from '../embed/kept-version.tsx'
 import { LocationAnchor } from '../embed/location-anchor.tsx'
 import { NativePartTools } from '../embed/native-part-tools.tsx'
 import { SchematicSheetNav } from '../embed/schematic-sheet-nav.tsx'
@@ -149,7 +150,13 @@ export function DrawingView({ projectId, kind, active, drawing, svg, onSelectShe
               />
             )
           }
-          status={canvas && <DrawingStatus {...{ projectId, kind, drawing }} isBusy={isApplying} />}
+          status={
+            drawing.live.isKept ? (
+              <KeptVersion projectId={projectId} kind="pcb-preview" />
+            ) : (
+              canvas && <DrawingStatus {...{ projectId, kind, drawing }} isBusy={isApplying} />
+            )
+          }
           viewKey={`${projectId}:${kind}:${kind === 'schematic' ? (sheet?.path ?? 'legacy') : ''}`}
           viewportKey={kind === 'schematic' ? JSON.stringify([baseUrl, projectId, kind, sheetKey]) : undefined}
           initialFit={kind === 'schematic' && !drawingKind(svg).isCircuit ? 'width' : 'sheet'}

@@ -4,7 +4,7 @@ import { rootBoard } from '../../../data/connection/board-ref.ts'
 import { useBoardSources, useProject, useProjectText } from '../../../data/accessors/projects.ts'
 import { useRootSchematicPreview } from '../../../data/inspections/inspections.ts'
 import { pcbSvgHasNativeCoordinates } from '../../../data/inspections/pcb-inspection.ts'
-import { useLivePreview } from '../../../data/previews/live-preview.ts'
+import { useShownPreview } from '../../state/kept-output.ts'
 import type { NativeKind } from './missing-source.ts'
 import { tabState } from './tab-state.ts'
 
@@ -24,7 +24,7 @@ export function useDrawing(projectId: string | null, kind: NativeKind, isActive:
   const isSchematic = kind === 'schematic'
   const schematic = useRootSchematicPreview(projectId, { selectedPath: page, enabled: isSchematic && scopeReady })
   const shown = useLatest(projectId, isSchematic ? schematic.data : undefined)
-  const live = useLivePreview(kind, rootBoard(projectId ?? ''), { enabled: scopeReady, foreground: isActive })
+  const live = useShownPreview(kind, rootBoard(projectId ?? ''), { enabled: scopeReady, foreground: isActive })
 
   const svg = shown?.svg || saved.data || null
   const { source, drawing: path } = FILES[kind]

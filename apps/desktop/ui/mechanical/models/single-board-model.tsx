@@ -2,7 +2,6 @@ import { BOARD_MODEL_PATH, PCB_PATH } from '@orvenix/model/project-files'
 import { rootBoard } from '../../../data/connection/board-ref.ts'
 import { useModelOutputActivity } from '../../../data/accessors/jobs.ts'
 import { useProject } from '../../../data/accessors/projects.ts'
-import { useLivePreview } from '../../../data/previews/live-preview.ts'
 import { AutomaticPreviewStatus } from '../../drawings/embed/automatic-preview-status.tsx'
 import { PreviewError } from '../../drawings/embed/preview-error.tsx'
 import { Button } from '../../kit/button.tsx'
@@ -11,6 +10,7 @@ import { LoadError } from '../../kit/feedback/load-error.tsx'
 import { Spinner } from '../../kit/marks.tsx'
 import { WorkspaceMenu } from '../../kit/popups/workspace-menu.tsx'
 import { useAssistantSurface } from '../../state/assistant.ts'
+import { useShownPreview } from '../../state/kept-output.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { ModelCanvas } from '../embed/model-canvas.tsx'
 import { BoardModelStatus } from './board-model-status.tsx'
@@ -29,7 +29,7 @@ export function SingleBoardModel({ projectId, compact, active, isChecking, hasFa
   const isCertain = !isChecking && !hasFailed
   const board = rootBoard(projectId)
   const project = useProject(projectId)
-  const preview = useLivePreview('model', board, { enabled: isCertain, foreground: active })
+  const preview = useShownPreview('model', board, { enabled: isCertain, foreground: active })
   const activity = useModelOutputActivity(projectId)
   const has = (path: string) => project.data?.files.some((file) => file.path === path) === true
   const [hasModel, hasPcb] = [has(BOARD_MODEL_PATH), has(PCB_PATH)]
