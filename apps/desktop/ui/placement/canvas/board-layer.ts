@@ -11,8 +11,11 @@ import {
   paintHandle,
   paintOutline,
   paintPart,
+  paintReference,
+  type PartLook,
 } from './paint-board.ts'
 import { closedPath } from './part-paths.ts'
+import { placeReferences, type References } from './references.ts'
 import { isOnSide, type ShownSide, shownParts } from './shown.ts'
 import type { CanvasTheme } from './theme.ts'
 import { seenBox, type Size, toCanvas, type View } from './view.ts'
@@ -40,10 +43,17 @@ export interface Frame {
 
 /** A part as it was painted. Once it looks another way, all that lies in its box is painted anew. */
 interface PaintedPart {
+  part: PlacementPart
+  state: PartLook
+  /** The foot of its reference, if there is room for that. */
+  foot: number | undefined
   look: string
   contours: Polygon[]
   box: Box
 }
+
+/** Further away there are only references of selected parts. */
+const SMALLEST_NAMED_SCALE = 2
 
 /** With more boxes than that, painting everything once takes less time. */
 const MOST_BOXES = 200
@@ -63,6 +73,7 @@ export class BoardLayer {
   #surroundings = ''
   #view: View = { x: 0, y: 0, scale: 1 }
   #parts = new Map<string, PaintedPart>()
+  #named: { asked: readonly unknown[]; references: References } | undefined
 
   /** Gives the picture as it is then. */
   paint(scene: BoardScene, frame: Frame): HTMLCanvasElement {
@@ -71,9 +82,10 @@ export class BoardLayer {
     const surroundings = surroundingsText(scene, frame, ghosts) + this.#outlineText
     const isSame = surroundings === this.#surroundings
     const uncovered = isSame ? this.#shift(frame) : null
-    const parts = new Map(
-      shownParts(scene.session, scene.side).map((part) => [part.id, paintedPart(part, scene, frame.view)]),
-    )
+    const shown = shownParts(scene.session, scene.side)
+    const references = this.#placeReferences(shown, scene, frame.view)
+    const px = 1 / frame.view.scale
+    const parts = new Map(shown.map((part) => [part.id, paintedPart(part, scene, px, references.get(part.id))]))
     const dirty = uncovered && [...uncovered, ...joinedBoxes(changedBoxes(this.#parts, parts))]
     this.#surroundings = surroundings
     this.#view = frame.view
@@ -102,6 +114,16 @@ export class BoardLayer {
     ]
   }
 
+  /** Once for each layout: in the copy that is dragged, parts take their references along. */
+  #placeReferences(shown: PlacementPart[], { session, side, selected }: BoardScene, { scale }: View): References {
+    const asked = [session, side, scale, [...selected].join()] as const
+    if (this.#named?.asked.every((value, index) => value === asked[index])) return this.#named.references
+    const named = scale > SMALLEST_NAMED_SCALE ? shown : shown.filter(({ id }) => selected.has(id))
+    const references = placeReferences(named, selected, 1 / scale)
+    this.#named = { asked, references }
+    return references
+  }
+
   #readOutline(session: PlacementSession): void {
     const outline = boardContours(session)
     if (outline === this.#outline) return
@@ -118,7 +140,7 @@ export class BoardLayer {
   #paintPlace(scene: BoardScene, frame: Frame, ghosts: PlacementPart[], place: Box | null): void {
     const ctx = this.#ctx
     const { view, size, ratio, theme } = frame
-    const { session, side, selected, named } = scene
+    const { session, side } = scene
     const brush: Brush = { ctx, theme, view, px: 1 / view.scale }
     const seen = grown(place ?? seenBox(view, size), EDGE * brush.px)
     if (!place) fitCanvas(ctx, size, ratio)
@@ -132,10 +154,9 @@ export class BoardLayer {
     if (scene.hasHandle) paintHandle(brush, session)
     paintGhosts(brush, ghosts)
     for (const area of session.reservedAreas ?? []) if (isOnSide(side, area)) paintArea(brush, area)
-    for (const part of shownParts(session, side)) {
-      if (apart(this.#parts.get(part.id)!.box, seen)) continue
-      paintPart(brush, part, { isSelected: selected.has(part.id), isNamed: named.has(part.id) })
-    }
+    const parts = [...this.#parts.values()].filter(({ box }) => !apart(box, seen))
+    for (const { part, state } of parts) paintPart(brush, part, state)
+    for (const { part, state, foot } of parts) if (foot !== undefined) paintReference(brush, part, foot, state)
     ctx.restore()
   }
 }
@@ -185,10 +206,13 @@ const surroundingsText = ({ session, side, hasHandle, hasGround }: BoardScene, f
     ghosts.map(({ id, x, y, angle }) => [id, x, y, angle]),
   ])
 
-function paintedPart(part: PlacementPart, { selected, named }: BoardScene, { scale }: View): PaintedPart {
+function paintedPart(part: PlacementPart, scene: BoardScene, px: number, below: number | undefined): PaintedPart {
   const { id, ref, x, y, angle, locked, contours } = part
-  const look = `${x} ${y} ${angle} ${locked} ${selected.has(id)} ${named.has(id)} ${ref}`
-  return { look, contours, box: paintedBox(part, 1 / scale) }
+  const foot = below === undefined ? undefined : y + below
+  const [isSelected, isNamed] = [scene.selected.has(id), scene.named.has(id)]
+  const state = { isSelected, isNamed, isBehind: scene.side === 'both' && part.side === 'B' && !isSelected }
+  const look = `${x} ${y} ${angle} ${locked} ${isSelected} ${isNamed} ${foot} ${ref}`
+  return { part, state, foot, look, contours, box: paintedBox(part, foot, px) }
 }
 
 /** Where parts have gone, come or changed. */

@@ -1,8 +1,10 @@
-import type { Box, Point } from '@orvenix/common/polygons'
+import { type Box, grown, type Point } from '@orvenix/common/polygons'
 import type { PlacementPart, PlacementSession, ReservedArea } from '../geometry/board/session.ts'
 import { polygons, worldBounds } from '../geometry/collisions/parts.ts'
+import { union } from './dirty-boxes.ts'
 import { type CanvasTheme, PAD_COLORS, PIN_1_COLOR } from './theme.ts'
 import { closedPath, partPaths } from './part-paths.ts'
+import { referenceBox, referenceOf, referenceSize } from './references.ts'
 import { toCanvas, type View } from './view.ts'
 
 /** One painting, in board millimetres. What has the same size at every zoom is `px` times its pixels. */
@@ -14,7 +16,6 @@ export interface Brush {
 }
 
 const HANDLE_SIZE = 9
-const SMALLEST_NAMED_SCALE = 2
 const DOT_DISTANCE = 5
 
 /** The dot grid behind a part of the board, in canvas pixels; every 5 mm, but never closer than 16 pixels. */
@@ -81,18 +82,23 @@ export interface PartLook {
   isSelected: boolean
   /** Whether a finding names it. */
   isNamed: boolean
+  /** It lies on the side behind the one that is worked on. */
+  isBehind: boolean
 }
 
-export function paintPart(brush: Brush, part: PlacementPart, look: PartLook): void {
-  const { ctx, theme, px } = brush
+/** How much of a part shows through the board. */
+const BEHIND = 0.3
+
+export function paintPart({ ctx, theme, px }: Brush, part: PlacementPart, look: PartLook): void {
+  const strength = look.isBehind ? BEHIND : 1
   const paths = partPaths(part)
   ctx.save()
   ctx.translate(part.x, part.y)
   ctx.rotate((-part.angle * Math.PI) / 180)
-  ctx.globalAlpha = look.isSelected ? 0.23 : 0.95
+  ctx.globalAlpha = look.isSelected ? 0.23 : 0.95 * strength
   ctx.fillStyle = look.isSelected ? theme.accent : theme.panel
   ctx.fill(paths.body, 'evenodd')
-  ctx.globalAlpha = 1
+  ctx.globalAlpha = strength
   ctx.strokeStyle = look.isSelected ? theme.accent : look.isNamed ? theme.warning : theme.muted
   ctx.lineWidth = (look.isSelected ? 2 : 0.8) * px
   ctx.stroke(paths.body)
@@ -111,31 +117,22 @@ export function paintPart(brush: Brush, part: PlacementPart, look: PartLook): vo
     ctx.stroke(paths.pin1)
   }
   ctx.restore()
-  if (brush.view.scale <= SMALLEST_NAMED_SCALE && !look.isSelected) return
-  paintText(brush, labelOf(part), [part.x, worldBounds(part).minY], {
-    color: look.isSelected ? theme.accent : theme.text,
-    size: labelSize(px),
+}
+
+export function paintReference(brush: Brush, part: PlacementPart, foot: number, look: PartLook): void {
+  const { theme, px } = brush
+  paintText(brush, referenceOf(part), [part.x, foot], {
+    color: look.isSelected ? theme.accent : look.isBehind ? theme.muted : theme.text,
+    size: referenceSize(px),
     weight: look.isSelected ? 600 : 400,
-    dy: -LABEL_GAP,
   })
 }
 
-const LABEL_GAP = 4
-const labelOf = ({ ref, locked }: PlacementPart) => (locked ? `${ref} · locked` : ref)
-const labelSize = (px: number) => Math.min(12, 1.1 / px)
-
-/** Everything that the painting of a part may touch, its reference included. */
-export function paintedBox(part: PlacementPart, px: number): Box {
-  const { minX, minY, maxX, maxY } = worldBounds(part)
-  const size = labelSize(px) * px
-  const halfLabel = (labelOf(part).length * size) / 2 // no letter is wider than high
-  const edge = 2 * px
-  return {
-    minX: Math.min(minX - edge, part.x - halfLabel),
-    minY: minY - LABEL_GAP * px - 1.2 * size,
-    maxX: Math.max(maxX + edge, part.x + halfLabel),
-    maxY: maxY + edge,
-  }
+/** Everything that the painting of a part may touch, with its reference, if that stands anywhere. */
+export function paintedBox(part: PlacementPart, foot: number | undefined, px: number): Box {
+  const body = grown(worldBounds(part), 2 * px)
+  // Some letters are wider than others, and some reach below the line.
+  return foot === undefined ? body : union(body, grown(referenceBox(part, foot, px), referenceSize(px) * px))
 }
 
 interface TextLook {

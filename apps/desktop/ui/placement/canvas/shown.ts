@@ -6,6 +6,8 @@ export type ShownSide = 'both' | 'F' | 'B'
 export const isOnSide = (shown: ShownSide, { side }: { side: ShownSide }): boolean =>
   shown === 'both' || side === 'both' || side === shown
 
-/** The later ones lie on top. */
-export const shownParts = ({ parts }: PlacementSession, side: ShownSide): PlacementPart[] =>
-  side === 'both' ? parts : parts.filter((part) => part.side === side)
+/** The later ones lie on top: with both sides, those on the front. */
+export function shownParts({ parts }: PlacementSession, side: ShownSide): PlacementPart[] {
+  const on = (wanted: ShownSide) => parts.filter((part) => part.side === wanted)
+  return side === 'both' ? [...on('B'), ...on('F')] : on(side)
+}
