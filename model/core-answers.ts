@@ -111,6 +111,8 @@ export interface RouteRunRecord {
   router: string
   error?: string
   startedAt?: string
+  /** The digest of the board that it began with. */
+  startingPcbRevision?: string
   candidate?: { available: boolean }
   /** Whether the candidate has become the saved board. */
   applied?: boolean

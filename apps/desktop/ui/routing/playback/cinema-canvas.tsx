@@ -1,6 +1,7 @@
 import { themeIsDark } from '@orvenix/common/themes'
 import { type RefObject, useLayoutEffect, useRef, useState } from 'react'
 import { useTheme } from '../../state/use-theme.ts'
+import type { BoardGround } from './board-ground.ts'
 import { type CinemaPainter, makePainter } from './cinema-painter.ts'
 import type { CinemaRun } from './cinema-run.ts'
 import { useCinemaStore } from './playback.ts'
@@ -9,15 +10,19 @@ import { frameStatusText } from './status-texts.ts'
 
 interface Props {
   run: CinemaRun
+  ground: BoardGround | null
   /** Hears how many shapes are shown. */
   onPainted: (shapes: number) => void
 }
 
 /** The shown frame of a run. It fills the element around it. */
-export function CinemaCanvas({ run, onPainted }: Props) {
+export function CinemaCanvas({ run, ground, onPainted }: Props) {
   const cursor = useCinemaStore((state) => state.cursor)
   const hiddenLayers = useCinemaStore((state) => state.hiddenLayers)
-  const view = useCinemaStore((state) => state.viewMode)
+  const chosenView = useCinemaStore((state) => state.viewMode)
+  // The router has no place any more: now it is the result that one wants to see.
+  const hasEnded = cursor === run.frames.length - 1 && run.frames[cursor]?.event.kind === 'done'
+  const view = hasEnded ? 'board' : chosenView
   const theme = themeIsDark(useTheme()) ? DARK_THEME : LIGHT_THEME
   const canvasRef = useRef<HTMLCanvasElement>(null)
   const painterRef = useRef<CinemaPainter>(null)
@@ -33,7 +38,7 @@ export function CinemaCanvas({ run, onPainted }: Props) {
         painterRef.current = makePainter(size.width, size.height)
       }
       const start = performance.now()
-      const options = { run, cursor, hiddenLayers: new Set(hiddenLayers), theme, view }
+      const options = { run, cursor, hiddenLayers: new Set(hiddenLayers), theme, view, ground }
       const { shapes } = painterRef.current.paint(ctx, options)
       useCinemaStore.getState().reportDraw(performance.now() - start)
       onPainted(shapes)
@@ -41,7 +46,7 @@ export function CinemaCanvas({ run, onPainted }: Props) {
     // A router can write hundreds of frames in a second: only what is newest when the screen is drawn is painted.
     const request = requestAnimationFrame(paint)
     return () => cancelAnimationFrame(request)
-  }, [run, cursor, hiddenLayers, theme, view, size, onPainted])
+  }, [run, cursor, hiddenLayers, theme, view, ground, size, onPainted])
 
   return (
     <canvas

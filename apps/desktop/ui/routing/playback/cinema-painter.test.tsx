@@ -83,3 +83,17 @@ test('a hidden layer takes its copper along, and what is on no single layer stay
   paint(runOf({ ...bare, shapes: [via, trace(1)] }), 0, { hiddenLayers: new Set([1]) }, makePainter(WIDTH, HEIGHT))
   expect(pixels() === before).toBe(true)
 })
+
+test('the board’s own drawing lies under the tracks, where it is on the board', () => {
+  const { paint, pixels } = screen()
+  const picture = new OffscreenCanvas(1, 1)
+  picture.getContext('2d')!.fillRect(0, 0, 1, 1)
+  // In recordings y grows upwards: the board of 100 × 50 begins 50 below the origin of its drawing.
+  const ground = { picture: picture.transferToImageBitmap(), box: { x: 0, y: -50, width: 50, height: 50 } }
+  paint(runOf(frame(0)), 0)
+  const bare = pixels()
+  paint(runOf(frame(0)), 0, { ground })
+  const covered = pixels()
+  const changedAt = (x: number) => bare[4 * (WIDTH * (HEIGHT / 2) + x)] !== covered[4 * (WIDTH * (HEIGHT / 2) + x)]
+  expect([changedAt(WIDTH / 4), changedAt((3 * WIDTH) / 4)]).toEqual([true, false])
+})

@@ -1,3 +1,4 @@
+import type { BoardGround } from './board-ground.ts'
 import type { CinemaRun } from './cinema-run.ts'
 import { changeSince, recentShapeAges } from './frame-changes.ts'
 import type { CinemaView } from './playback.ts'
@@ -19,6 +20,8 @@ export interface CinemaPaintOptions {
   hiddenLayers: ReadonlySet<number>
   theme?: CinemaTheme
   view: CinemaView
+  /** Lies under the tracks. */
+  ground?: BoardGround | null
 }
 
 export interface CinemaPaintResult {
@@ -39,14 +42,15 @@ export interface CinemaPaintResult {
 export class CinemaPainter {
   readonly #canvases: CinemaCanvases
   /** What the two pictures show. A frame is known by its number: its place changes as older frames go. */
-  #statics: { key: string; shapes: CinemaRun['statics'] } | null = null
+  #statics: { key: string; shapes: CinemaRun['statics']; ground: BoardGround | null } | null = null
   #copperSeq: number | null = null
 
   constructor(canvases: CinemaCanvases) {
     this.#canvases = canvases
   }
 
-  paint(ctx: Context, { run, cursor, hiddenLayers, theme = DARK_THEME, view }: CinemaPaintOptions): CinemaPaintResult {
+  paint(ctx: Context, options: CinemaPaintOptions): CinemaPaintResult {
+    const { run, cursor, hiddenLayers, theme = DARK_THEME, view, ground = null } = options
     const { width, height } = ctx.canvas
     const result = { transform: null, shapes: 0, staticsRedrawn: false, copperRedrawn: false, copperExtended: 0 }
     const bounds = computeBounds(run)
@@ -59,14 +63,20 @@ export class CinemaPainter {
     const box = view === 'activity' ? activityBounds(run, cursor, bounds) : bounds
     const transform = computeTransform(box, width, height)
 
-    const board = { statics: run.statics, outline: run.meta?.bounds ?? box }
+    const board = {
+      statics: run.statics,
+      outline: run.meta?.bounds ?? box,
+      ground,
+      unitsPerMm: run.meta?.unitsPerMm ?? 1,
+    }
     const look = { hidden: hiddenLayers, theme, dim: frame !== undefined }
     const layers = [...hiddenLayers].toSorted((a, b) => a - b)
     const key = JSON.stringify([run.runId, transform, board.outline, layers, theme.background, look.dim])
-    const staticsRedrawn = this.#statics?.key !== key || this.#statics.shapes !== run.statics
+    const staticsRedrawn =
+      this.#statics?.key !== key || this.#statics.shapes !== run.statics || this.#statics.ground !== ground
     if (staticsRedrawn) {
       drawStatics(this.#canvases.statics, board, transform, look)
-      this.#statics = { key, shapes: run.statics }
+      this.#statics = { key, shapes: run.statics, ground }
       this.#copperSeq = null
     }
     ctx.drawImage(this.#canvases.statics.canvas, 0, 0)

@@ -1,5 +1,6 @@
 import type { CinemaShape, RouteFrame } from '@orvenix/model/routing'
 import { isRouterCopper } from './cinema-run.ts'
+import type { BoardGround } from './board-ground.ts'
 import type { CinemaBounds, CinemaTransform } from './run-bounds.ts'
 
 const LAYER_COLORS = [
@@ -147,12 +148,17 @@ interface Board {
   statics: readonly CinemaShape[]
   /** The board's edge. */
   outline: CinemaBounds
+  ground: BoardGround | null
+  unitsPerMm: number
 }
+
+/** How much of the board's own drawing shows: it tells where one is, and competes with no track. */
+const GROUND_STRENGTH = 0.3
 
 /** Draws what the run doesn't change, faintly: `dim` while there is copper of the router to be seen. */
 export function drawStatics(
   ctx: Context,
-  { statics, outline }: Board,
+  { statics, outline, ground, unitsPerMm }: Board,
   transform: CinemaTransform,
   { hidden, theme, dim }: { hidden: Hidden; theme: CinemaTheme; dim: boolean },
 ): void {
@@ -173,6 +179,13 @@ export function drawStatics(
   if (areas.length > 0) {
     drawShapes(ctx, areas, transform, hidden, ({ layer }) => ({ color: layerColor(layer) }))
     fill(dim ? 0.96 : 0.9) // they are large, and shine through a veil
+  }
+  if (ground) {
+    const { x, y, width, height } = ground.box
+    const [left, top] = toCanvas(transform, x * unitsPerMm, -y * unitsPerMm)
+    const scale = transform.scale * unitsPerMm
+    ctx.globalAlpha = GROUND_STRENGTH
+    ctx.drawImage(ground.picture, left, top, width * scale, height * scale)
   }
   const others = STATIC_ORDER.slice(1).flatMap((kind) => statics.filter(({ k }) => k === kind))
   drawShapes(ctx, others, transform, hidden, ({ k, layer }) => ({

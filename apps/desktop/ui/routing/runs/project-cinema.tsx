@@ -13,6 +13,7 @@ import { useFocusReturn } from '../../kit/focus/use-focus-return.ts'
 import { useAssistantSurface } from '../../state/assistant.ts'
 import { isActiveProject } from '../../state/navigation.ts'
 import { useUiStore } from '../../state/ui-store.ts'
+import { useBoardGround } from '../playback/board-ground.ts'
 import { CinemaCanvas } from '../playback/cinema-canvas.tsx'
 import { PlaybackBar } from '../playback/playback-bar.tsx'
 import { usePlaying } from '../playback/playing.ts'
@@ -158,8 +159,9 @@ function Candidate({ routing, isMain, onOpenPcb }: { routing: Routing; isMain: b
 /** The film, or the saved board where there is none. */
 function Stage({ routing, onPainted }: { routing: Routing; onPainted: (shapes: number) => void }) {
   const { film, failure, isRunning, hasDrawing, hasPcb, projectId, prefix, history, run, recording } = routing
+  const ground = useBoardGround(routing, run)
   const hasNothingToShow = film?.frames.length === 0 && !isRunning && failure !== null && hasDrawing
-  if (film && !hasNothingToShow) return <CinemaCanvas run={film} onPainted={onPainted} />
+  if (film && !hasNothingToShow) return <CinemaCanvas run={film} ground={ground} onPainted={onPainted} />
   if (!hasDrawing) {
     if (history.isLoading || (run && recording.state === 'loading')) return <Loading />
     return (
