@@ -176,6 +176,17 @@ test.runIf(hasGit)(
   },
 )
 
+test.runIf(hasGit)(
+  'whoever joins a team works with its lists from then on',
+  async ({ mira: { ask, client, core } }) => {
+    expect(await client.cloudStatus()).toMatchObject({ activeOrgId: core.signIn.account()?.subject })
+    const code = core.signIn.begin().pending?.userCode ?? ''
+    const body = new URLSearchParams({ code, name: 'Ida', email: 'ida@example.com' })
+    expect((await ask('/sign-in', { method: 'POST', body })).status).toBe(200)
+    expect(await client.cloudStatus()).toMatchObject({ activeOrgId: 'team' })
+  },
+)
+
 base('somebody who is invited to a colleague’s sample still has his own', async () => {
   const samples = await sampleIds(join(import.meta.dirname, '../../samples'))
   const [sample = ''] = samples

@@ -22,7 +22,7 @@ export const cloudPlace = ({ people }: Pick<Core, 'people'>): string =>
 
 /** The page of the cloud for whoever uses the application. Its address there lets a browser in. */
 export const dashboardPages = (core: Pick<Core, 'coreId' | 'people' | 'signIn' | 'teamProjects' | 'visitors'>) => {
-  const { signIn, teamProjects, visitors } = core
+  const { people, signIn, teamProjects, visitors } = core
 
   const dashboard = async (c: Context) => {
     const visitor = ownVisitor(c, core)
@@ -32,6 +32,7 @@ export const dashboardPages = (core: Pick<Core, 'coreId' | 'people' | 'signIn' |
       const manage = role === 'owner' && page && html`<a href="/projects?share=${id}">Manage people</a>`
       return html`<li>${title}<small>${ROLES[role](id)}</small>${manage}</li>`
     })
+    const members = visitor && people ? await people.list() : []
     const content = html`
       <p>${cloudPlace(core)} Lists and stock are shown in the application.</p>
       ${
@@ -40,6 +41,15 @@ export const dashboardPages = (core: Pick<Core, 'coreId' | 'people' | 'signIn' |
               ${projects}
             </ul>`
           : wayIn(c, core)
+      }
+      ${
+        members.length > 0 &&
+        html`<section>
+          <h2>Members</h2>
+          <ul>
+            ${members.map(({ displayName, subject, email }) => html`<li>${displayName ?? subject}<small>${email}</small></li>`)}
+          </ul>
+        </section>`
       }
     `
     return webPage(c, 'Your cloud', content)

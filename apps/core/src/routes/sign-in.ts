@@ -27,8 +27,8 @@ export const signInRoutes = ({ signIn, visitors }: Pick<Core, 'signIn' | 'visito
     })
 
 /** Where the user approves a sign-in. Whoever knows the code may open it. */
-export const signInPages = (core: Pick<Core, 'coreId' | 'signIn' | 'people' | 'visitors'>) => {
-  const { signIn, people, visitors } = core
+export const signInPages = (core: Pick<Core, 'coreId' | 'signIn' | 'people' | 'settings' | 'visitors'>) => {
+  const { signIn, people, settings, visitors } = core
   return new Hono<Env>()
     .onError(errorPage(core))
     .get('/sign-in', async (c) => {
@@ -60,6 +60,9 @@ export const signInPages = (core: Pick<Core, 'coreId' | 'signIn' | 'people' | 'v
       }
       if (people) signIn.accounts = await people.list()
       signIn.approve(code, subject)
+      // Whoever joins a team comes for its lists, and finds none under his own name.
+      const team = people && !account && signIn.organisations().find(({ personal }) => !personal)
+      if (team) settings.set({ ...settings.get(), cloudOrgId: team.id })
       admitBrowser(c, core, visitors.admit({ subject })) // it has shown the code, too
       const done = html`<p>You are signed in. You can close this page and go back to the application.</p>`
       return webPage(c, 'Sign in', done)

@@ -70,6 +70,16 @@ test.each<[unknown, string]>([
   expect(errorHelp(failure)).toEqual({ title: 'The action could not be completed', message })
 })
 
+test('a refusal with a sentence of its own says just that', () => {
+  const refusal = (status: number, code: string, message: string) =>
+    new CoreHttpError(status, '/x', JSON.stringify({ error: { code, message } }))
+  const full = refusal(409, 'too_many_comments', 'A board holds at most 500 comments.')
+  expect([full.message, errorHelp(full).message]).toEqual(Array(2).fill('A board holds at most 500 comments.'))
+  expect(refusal(502, 'speech_refused', 'Incorrect API key provided').message).toBe('Incorrect API key provided')
+  expect(refusal(400, 'invalid_args', '✖ Invalid input').message).toMatch(/^Some information needs checking/)
+  expect(refusal(500, 'internal', 'ENOSPC: no space left on device').message).toMatch(/^Your disk is full/)
+})
+
 test('an agent that is signed out names the command that signs it in', () => {
   expect(errorMessage('not logged in', { agentId: 'codex' })).toMatch(
     /^Codex needs you to sign in again\. .* Sign in to Codex again, .* Run codex login in a terminal to sign in\.$/,

@@ -303,6 +303,8 @@ const rules: Rule[] = [
   },
 ]
 
+const NOT_DONE = 'The action could not be completed'
+
 /** The last rule: a failure whose text wouldn't help anybody. */
 const UNEXPLAINED = /exited with code|parser error|^\s*[[{<]|^\w*(?:Error|Exception):/
 
@@ -320,8 +322,21 @@ export function errorPayload(input: unknown): ErrorPayload {
   return { raw, message, code }
 }
 
+/** With these the core service passes on what other programs say, or what it has found wrong in a request. */
+const NOT_ITS_OWN = ['internal', 'clone_failed', 'unauthorized']
+
+/** A refusal for which the core service has a sentence of its own: nobody can say it better. */
+function ownSentence({ message, code }: ErrorPayload, status: number | undefined): string | undefined {
+  if (status === undefined || code === undefined || NOT_ITS_OWN.includes(code)) return undefined
+  const isExplained = code !== 'invalid_args' && rules.some(({ codes }) => codes?.includes(code))
+  return !isExplained && /^[^✖\s]\S* \S/.test(message) ? message : undefined
+}
+
 export function errorHelp(input: unknown, context: ErrorContext = {}): ErrorHelpResult {
-  const { message, code } = errorPayload(input)
+  const payload = errorPayload(input)
+  const { message, code } = payload
+  const own = ownSentence(payload, context.status ?? statusOf(input))
+  if (own !== undefined) return { title: NOT_DONE, message: own }
   const whole = withoutWarningSign(message)
   const text = whole.slice(0, READ_CHARACTERS)
   const status = context.status ?? statusOf(input)
@@ -334,16 +349,15 @@ export function errorHelp(input: unknown, context: ErrorContext = {}): ErrorHelp
       (agentId && rule.agentText?.test(text)),
   )
   if (rule) return explained(rule, agentId)
-  const title = 'The action could not be completed'
   if (code === 'internal' || (status ?? 0) >= 500 || UNEXPLAINED.test(text)) {
     return {
-      title,
+      title: NOT_DONE,
       message:
         'Check whether anything changed before retrying. If it fails again, restart Tallvine and share the technical details with support.',
     }
   }
   return {
-    title,
+    title: NOT_DONE,
     message: /\s/.test(text)
       ? `${whole} Check the details and try again. If this continues, share the technical details with support.`
       : 'Try again. If this continues, restart Tallvine and share the technical details with support.',
@@ -352,6 +366,8 @@ export function errorHelp(input: unknown, context: ErrorContext = {}): ErrorHelp
 
 /** The explanation in one line. */
 export function errorMessage(input: unknown, context?: ErrorContext): string {
+  const own = ownSentence(errorPayload(input), context?.status)
+  if (own !== undefined) return own
   const { title, message, command } = errorHelp(input, context)
   return `${title}. ${message}${command ? ` Run ${command} in a terminal to sign in.` : ''}`
 }

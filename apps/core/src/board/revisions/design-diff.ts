@@ -41,8 +41,7 @@ export function comparedDocument({ older, newer }: Pair<ComparedPart[]>, named?:
   const changes = new Map(changesOf(older, latest, pairs, isSameNet).map((change) => [nameOf(change), change]))
   const now = byRef(latest)
   const reasons = known.flatMap((part) => {
-    const other = now.get(part.ref)
-    const found = other ? reasonsOf(part, other, changes.get(part.ref)) : []
+    const found = now.has(part.ref) ? reasonsOf(changes.get(part.ref)) : []
     return found.length > 0 ? [[part.ref, found] as const] : []
   })
   return {
@@ -63,11 +62,9 @@ const withNets = (part: ComparedPart, netOf: (net: string) => string): ComparedP
 
 const nameOf = ({ toRef, fromRef }: PartChange) => toRef ?? fromRef ?? ''
 
-const reasonsOf = (from: ComparedPart, to: ComparedPart, change: PartChange | undefined): string[] => [
+const reasonsOf = (change: PartChange | undefined): string[] => [
   ...(change?.kind === 'renamed' ? [`was ${change.fromRef}`] : []),
   ...(change?.reasons ?? []).map((reason) => (reason === 'moved' ? `moved ${change?.distance} mm` : reason)),
-  ...(from.fitted !== to.fitted ? [`${to.fitted ? 'now' : 'no longer'} fitted`] : []),
-  ...(from.listed !== to.listed ? [`${to.listed ? 'now' : 'no longer'} in the parts list`] : []),
 ]
 
 /** What of a design can be compared. */

@@ -10,6 +10,8 @@ interface Part {
   layer?: string
   pad?: string
   nets?: [string, string]
+  /** Marks of KiCad, such as "dnp". */
+  marks?: string
 }
 
 const part = ({
@@ -20,8 +22,9 @@ const part = ({
   layer = 'F',
   pad = '1 1',
   nets = ['VCC', 'OUT'],
+  marks = '',
 }: Part) =>
-  `(footprint "R" (layer ${layer}.Cu) (uuid ${id}) (at ${at}) (property Reference ${ref}) (property Value ${value})
+  `(footprint "R" (attr smd ${marks}) (layer ${layer}.Cu) (uuid ${id}) (at ${at}) (property Reference ${ref}) (property Value ${value})
     ${nets.map((net, pin) => `(pad ${pin + 1} smd rect (at ${pin} 0 ${at.split(' ')[2] ?? 0}) (size ${pad}) (layers F.Cu) (net "${net}"))`).join('')})`
 
 const read = partsReader()
@@ -42,6 +45,12 @@ test.each<[string, Part[], Part[], object[]]>([
     [{}],
     [{ value: '2k', at: '10 11' }],
     [{ kind: 'changed', distance: 1, reasons: ['moved', 'value 1k → 2k'] }],
+  ],
+  [
+    'left out',
+    [{}],
+    [{ marks: 'dnp exclude_from_bom' }],
+    [{ kind: 'changed', reasons: ['no longer fitted', 'no longer in the parts list'] }],
   ],
   ['pads', [{}], [{ pad: '1 2' }], [{ kind: 'changed', reasons: ['pads'] }]],
   ['other net', [{}], [{ nets: ['VCC', 'OUT2'] }], [{ kind: 'changed', reasons: ['nets'] }]],

@@ -119,6 +119,8 @@ function changeOf(from: ComparedPart, to: ComparedPart, isSameNet: SameNet): Par
       ? fromTo('footprint', inLibrary(from.footprint).name, inLibrary(to.footprint).name)
       : from.pads !== to.pads && 'pads',
     !hasSameNets(from, to, isSameNet) && 'nets',
+    from.fitted !== to.fitted && `${to.fitted ? 'now' : 'no longer'} fitted`,
+    from.listed !== to.listed && `${to.listed ? 'now' : 'no longer'} in the parts list`,
   ].filter((reason) => reason !== false)
   const isRenamed = writtenRef(from.ref) !== writtenRef(to.ref)
   const reasons = [...placing, ...others]

@@ -70,9 +70,10 @@ export function VoiceSetup({ language, status, native: { service, needsDownload 
     return 'Cloud key removed.'
   }
 
+  const local = status?.backends.find(({ id }) => id === 'local')
   async function download(): Promise<string> {
     await setup.installLocal()
-    return 'Local speech model is ready.'
+    return 'Local speech model downloaded.'
   }
 
   return (
@@ -125,11 +126,10 @@ export function VoiceSetup({ language, status, native: { service, needsDownload 
       </Card>
       <Card title="Local model">
         <p>
-          Downloads a small on-device model into this computer's Tallvine data folder. Needs <code>whisper-cli</code> on
-          the PATH (or in that folder).{' '}
-          {status?.localInstalled
-            ? 'Installed.'
-            : (status?.backends.find(({ id }) => id === 'local')?.message ?? 'Not installed.')}
+          Downloads a small on-device model into this computer's Tallvine data folder. Needs <code>whisper-cli</code>{' '}
+          and
+          <code>ffmpeg</code> on the PATH (or in that folder).{' '}
+          {local?.ready ? 'Installed.' : (local?.message ?? 'Not installed.')}
         </p>
         <Button className="self-start" disabled={busy !== null} onClick={() => void act('local', download)}>
           {busy === 'local' ? 'Downloading…' : status?.localInstalled ? 'Re-download model' : 'Download model'}

@@ -6,6 +6,7 @@ import { IconButton } from '../../kit/button.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import type { Row } from '../../kit/lists/rows.ts'
 import { useRows } from '../../kit/lists/use-rows.ts'
+import { ErrorNotice } from '../../widgets/error-notice.tsx'
 import { openProject } from '../../state/opening.ts'
 import { type ProjectAction, SCREENS } from '../../state/screens.ts'
 import { useUiStore } from '../../state/ui-store.ts'
@@ -30,8 +31,9 @@ export function ChatLists({ find, onlyProjectId, folds, onOpenProject }: Props) 
   const { data: threads, isError } = useThreads()
   const projects = useProjects()
   const pinnedProjectIds = useUiStore((ui) => ui.pinnedProjectIds)
-  const { mutate: patch } = useThreadMutations().patch
+  const { mutate: patch, error: patchError, reset: forgetPatch } = useThreadMutations().patch
   const branch = useBranchThread()
+  const [branchError, setBranchError] = useState<unknown>(null)
   const [doomed, setDoomed] = useState<ThreadRecord | null>(null)
   const [projectAction, setProjectAction] = useState<ProjectAction | null>(null)
   const [isCreating, setCreating] = useState(false)
@@ -49,7 +51,10 @@ export function ChatLists({ find, onlyProjectId, folds, onOpenProject }: Props) 
   const actions = useMemo(
     () => ({
       patch,
-      branch: (thread: ThreadRecord) => void branch(thread).catch(() => {}), // the open chat stays
+      branch: (thread: ThreadRecord) => {
+        setBranchError(null)
+        void branch(thread).catch(setBranchError) // the open chat stays
+      },
       remove: setDoomed,
     }),
     [patch, branch],
@@ -60,6 +65,12 @@ export function ChatLists({ find, onlyProjectId, folds, onOpenProject }: Props) 
         <ChatRow thread={thread} actions={actions} isStop={thread.id === stop} />
       </li>
     ))
+
+  const failure = branchError ?? patchError
+  const forgetFailure = () => {
+    setBranchError(null)
+    forgetPatch()
+  }
 
   const isFinding = find.trim() !== ''
   const isOpen = ({ key }: SidebarGroup) => isFinding || folds.isOpen(key)
@@ -88,6 +99,13 @@ export function ChatLists({ find, onlyProjectId, folds, onOpenProject }: Props) 
   const noProjects = projects.isSuccess && pinnedProjects.length + sections.projects.length === 0
   return (
     <>
+      {failure !== null && (
+        <ErrorNotice
+          error={failure}
+          title={branchError === null ? 'Could not change this chat' : 'Could not branch this chat'}
+          onDismiss={forgetFailure}
+        />
+      )}
       {isError ? <Note>Could not load chats</Note> : !threads && <Note>Loading...</Note>}
       {pinnedProjects.length + pinnedChats.length > 0 && (
         <Section title="Pinned" rows={sidebarRows(pinnedProjects, pinnedChats, isOpen)} onFold={folds.set}>
