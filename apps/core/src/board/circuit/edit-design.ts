@@ -4,6 +4,7 @@ import { designRules } from '../pcb/rules.ts'
 import { BoardDraft } from '../route/board-draft.ts'
 import { namesOnSheet, schematicNets } from '../schematic/schematic-nets.ts'
 import { readSchematic, type Schematic } from '../schematic/schematic.ts'
+import { textOf } from '../read.ts'
 import type { PartSources } from './build-circuit.ts'
 import { drawnOnce } from './chosen-sheet.ts'
 import { schematicNames } from './board/board-nets.ts'
@@ -11,6 +12,7 @@ import type { PartChange } from './board/changed-parts.ts'
 import { besideNote, circuitBoard, liftedNote } from './board/circuit-board.ts'
 import { withRenamedNets } from './board/net-widths.ts'
 import { settledBoard } from './board/settled-board.ts'
+import { oldNumbers } from './old-numbers.ts'
 import { FootprintLibrary } from './parts/footprint-library.ts'
 import { KINDS } from './parts/own-symbols.ts'
 import { savedCircuit } from './saved-circuit.ts'
@@ -49,7 +51,9 @@ export async function editDesign(
   const before = await readSchematic(read)
   const drawn = before.sheets.flatMap(({ root }) => children(child(root, 'lib_symbols') ?? [], 'symbol'))
   const symbols = new SymbolLibrary(libraries.symbols, drawn)
-  const footprints = new FootprintLibrary(libraries.footprint)
+  const pcb = await read(PCB_PATH)
+  const given = pcb === undefined ? undefined : BoardDraft.of(pcb)
+  const footprints = new FootprintLibrary(libraries.footprint, given?.scene)
   await refuseUnknownNames(parts, symbols, footprints, () => libraries.entries())
 
   const [top] = before.sheets
@@ -66,13 +70,39 @@ export async function editDesign(
     })
   }
   const nets = schematicNets(before)
-  const pcb = await read(PCB_PATH)
-  const given = pcb === undefined ? undefined : BoardDraft.of(pcb)
   const called = given ? schematicNames(given.scene, nets) : new Map<string, string>()
   const moved = new Map<string, string | null>()
-  for (const ref of remove) for (const { draft } of draftsOf(ref)) draft.remove(ref)
-  for (const { ref, value, footprint, symbol, fields, dnp, pins = {} } of parts) {
+  const notes: string[] = []
+  /** As the board is to follow them. */
+  const edits: PartEdit[] = []
+  const drawnParts = new Map(before.sheets.flatMap((sheet) => sheet.symbols.map((part) => [part.ref, part] as const)))
+  /** Holes and marks often have no symbol. */
+  const isOnlyOnBoard = (ref: string) => !drawnParts.has(ref) && given?.scene.parts.some((part) => part.ref === ref)
+  for (const ref of remove) if (!isOnlyOnBoard(ref)) for (const { draft } of draftsOf(ref)) draft.remove(ref)
+  for (const part of parts) {
+    const { ref, value, footprint, symbol, dnp, pins = {} } = part
+    if (isOnlyOnBoard(ref)) {
+      if (footprint === undefined || [value, symbol, part.fields, dnp, part.pins].some((one) => one !== undefined))
+        throw new Error(`${ref} is only on the board: it has no symbol. Its footprint can be changed.`)
+      edits.push(part)
+      continue
+    }
     const found = symbol ? await symbols.find(KINDS[symbol.toLowerCase()] ?? symbol) : undefined
+    const old = drawnParts.get(ref)
+    const oldSymbol = old && textOf(old.node, 'lib_id')
+    const isOther = found && found.id !== oldSymbol
+    const fields = isOther ? { Datasheet: found.datasheet, Description: found.about, ...part.fields } : part.fields
+    edits.push({ ...part, fields })
+    if (old) {
+      const known = { ...old, symbol: oldSymbol, fields: Object.fromEntries(old.fields) }
+      const now = {
+        value: value ?? old.value,
+        footprint: footprint ?? old.footprint,
+        symbol: found?.id ?? oldSymbol,
+        fields: { ...known.fields, ...fields },
+      }
+      notes.push(...oldNumbers(ref, known, now))
+    }
     const texts = {
       ...fields,
       ...(value !== undefined && { Value: value }),
@@ -113,9 +143,9 @@ export async function editDesign(
   const after = await readSchematic(async (path) => files[path] ?? (await read(path)))
   refuseOtherNets(before, after, moved, remove)
   const board = given
-    ? await followed(given, { parts, remove }, { before, after }, footprints, read)
+    ? await followed(given, { parts: edits, remove }, { before, after }, footprints, read)
     : { files: {}, notes: [] }
-  return { files: { ...files, ...board.files }, notes: [...openPins(before, after, moved), ...board.notes] }
+  return { files: { ...files, ...board.files }, notes: [...notes, ...openPins(before, after, moved), ...board.notes] }
 }
 
 /** The board after some parts of its schematic have changed. */

@@ -195,6 +195,37 @@ test.each([
   ])
 })
 
+test('a new part may have the footprint of another one, which no library knows, also from the back', async () => {
+  const mine = (text: string) => text.replace(/PinHeader_1x06_P2.54mm_Vertical"/, 'Mine"')
+  const back = await design('USB timer', mine).change({ sides: [{ reference: 'J3', side: 'back' }] })
+  const pins = ['VBUS', 'GND', null, null, 'VBUS', 'GND']
+  const another = { ref: 'J9', value: 'ISP', block: 'Second', footprint: 'Connector_PinHeader_2.54mm:Mine', pins }
+  const { parts } = readBoard((await design('USB timer', () => back.text).build({ parts: [another] })).text)
+  const [one, two] = ['J3', 'J9'].map((name) => parts.find(({ ref }) => ref === name)!)
+  const shape = ({ pads: [first, ...others] }: BoardPart) =>
+    others.map(({ number, x, y }) => [number, Math.hypot(x - first!.x, y - first!.y).toFixed(3)])
+  expect(shape(two!)).toEqual(shape(one!))
+  expect([two!.flipped, two!.pads.map(({ net }) => net !== '')]).toEqual([
+    false,
+    [true, true, false, false, true, true],
+  ])
+})
+
+test('a part that becomes another one is not ordered as the old one, and holes without a symbol change, too', async () => {
+  const { edit } = design('USB timer')
+  const fields = { MPN: 'ERJ-3EKF1001V', Manufacturer: 'Panasonic' }
+  const numbered = await edit({ parts: [{ ref: 'R7', fields }] })
+  const since = design('USB timer', () => numbered.text, numbered.files)
+  const told = async (change: object) => (await since.edit({ parts: [{ ref: 'R7', value: '5K6', ...change }] })).notes
+  expect(await told({})).toEqual([expect.stringMatching(/^R7 .*MPN ERJ-3EKF1001V, Manufacturer Panasonic\./)])
+  expect(await told({ fields: { MPN: 'ERJ-3EKF5601V', Manufacturer: '' } })).toEqual([])
+
+  const hole = { ref: 'H1', footprint: 'MountingHole:MountingHole_3.2mm_M3' }
+  const { text } = await edit({ parts: [hole] })
+  const drills = (board: string) => readBoard(board).parts.find(({ ref }) => ref === 'H1')?.pads[0]?.hole
+  expect(drills(text)).not.toEqual(drills(numbered.text))
+})
+
 test('a net that gets a name has it on the whole board, and all else stays', async () => {
   const { saved, edit } = design('USB timer', older)
   const { text, files, notes } = await edit({ names: { 'D1 2': 'LAMP' } })

@@ -51,13 +51,24 @@ const SUPPLIERS: Record<string, Supplier | undefined> = {
   sku: undefined,
 }
 
+const keyOf = (name: string) => name.toLowerCase().replaceAll(/[^a-z0-9]/g, '')
+
+/** Whether a field tells something: many are there and empty, or lead to a page. */
+const isSaid = (text: string) => text !== '' && !/^(?:https?:|n\/?a$|-$)/i.test(text)
+
+const ORDER_KEYS = new Set([...MANUFACTURER, ...PART_NUMBER, ...Object.keys(SUPPLIERS)])
+
+/** The fields by which somebody would order a part. */
+export const orderFields = (fields: Readonly<Record<string, string>>): [name: string, text: string][] =>
+  Object.entries(fields).filter(([name, text]) => ORDER_KEYS.has(keyOf(name)) && isSaid(text.trim()))
+
 /** What a part's fields tell, each text as it is shown. */
 export function orderable(fields: ReadonlyMap<string, string>, shown: (text: string) => string): Orderable {
   const texts = new Map<string, string>()
   for (const [name, text] of fields) {
-    const key = name.toLowerCase().replaceAll(/[^a-z0-9]/g, '')
+    const key = keyOf(name)
     const value = texts.has(key) ? '' : shown(text)
-    if (value && !/^(?:https?:|n\/?a$|-$)/i.test(value)) texts.set(key, value)
+    if (isSaid(value)) texts.set(key, value)
   }
   const first = (names: string[]) => names.find((name) => texts.has(name))
   const [manufacturer, mpn, sku] = [MANUFACTURER, PART_NUMBER, Object.keys(SUPPLIERS)].map(first)

@@ -79,7 +79,7 @@ export async function changedParts(
     const isWhole = isOther || change.texts === undefined
     const texts: Record<string, string> = {
       Reference: ref,
-      Value: part?.value ?? drawn?.symbol.value ?? '',
+      Value: part?.value ?? drawn?.symbol.value ?? old?.value ?? '',
       ...Object.fromEntries(drawn?.symbol.fields ?? []),
     }
     for (const name of isWhole ? Object.keys(texts) : (change.texts ?? []))

@@ -1,6 +1,6 @@
 import { moveOutlines, type Pose, pose, setPose, turnItems } from '@orvenix/common/kicad/pose'
 import { flipped } from '@orvenix/common/kicad/flip'
-import { child, children, type KicadList, type KicadNode, parse, q, set, val } from '@orvenix/common/kicad/tree'
+import { child, children, clone, type KicadList, type KicadNode, parse, q, set, val } from '@orvenix/common/kicad/tree'
 import { idOf } from '../../id-of.ts'
 import type { BoardPart } from '../../pcb/scene.ts'
 import { textOf } from '../../read.ts'
@@ -46,6 +46,24 @@ export function freshPart(
   if (old.locked) turned.splice(2, 0, child(old.node, 'locked') ?? 'locked')
   stand(turned, old, version)
   return turned
+}
+
+/** What a board says of a part that holds for no other of its kind. */
+const OF_ONE_PART = new Set(['at', 'locked', 'uuid', 'tstamp', 'tedit', 'path', 'sheetname', 'sheetfile', 'units'])
+const OF_ONE_PAD = new Set(['net', 'pinfunction', 'pintype', 'uuid', 'tstamp'])
+
+/** The footprint of a part as a library would keep it: at the origin, on the front and joined to nothing. */
+export function unplaced(part: BoardPart, version: number): KicadList {
+  const node = part.flipped ? flipped(part.node, version) : clone(part.node)
+  stand(node, { x: 0, y: 0, angle: 0 }, version)
+  const isShared = (item: KicadNode) =>
+    !OF_ONE_PART.has(String(typeof item === 'string' ? item : item[0])) &&
+    (item[0] !== 'property' || /^(?:Reference|Value)$/.test(val(item[1])))
+  return node
+    .filter((item, index) => index < 2 || isShared(item))
+    .map((item) =>
+      item[0] === 'pad' && typeof item !== 'string' ? item.filter((entry) => !OF_ONE_PAD.has(String(entry[0]))) : item,
+    )
 }
 
 /** Moves a part with everything that belongs to it. */

@@ -36,8 +36,9 @@ export interface CircuitSymbol {
   units: SymbolUnit[]
   /** The one that its designer had in mind. */
   footprint: string
-  /** What its designer says of it. */
+  /** What its designer says of it, and where its data sheet is. */
   about: string
+  datasheet: string
 }
 
 const DRAWN_HERE: Record<string, SymbolShape> = { ...SYMBOLS, ...OWN_SYMBOLS }
@@ -181,7 +182,14 @@ function symbolOf(id: string, node: KicadList): CircuitSymbol {
   })
   const fields = new Map(children(node, 'property').map((field) => [val(field[1]), val(field[2])]))
   const about = fields.get('Description') ?? fields.get('ki_description') ?? ''
-  return { id, node, units, footprint: fields.get('Footprint') ?? '', about }
+  return {
+    id,
+    node,
+    units,
+    footprint: fields.get('Footprint') ?? '',
+    about,
+    datasheet: fields.get('Datasheet') ?? '',
+  }
 }
 
 const squares = (millimetres: number) => Math.round((millimetres / SQUARE) * 100) / 100
