@@ -77,11 +77,11 @@ export async function buildBoard(
   const known = withRenamedNets(savedProject ?? newSettings(board.draft.scene), board.renamed)
   const project = widths.length > 0 ? withNetWidths(known, widths, rulesOf(board.draft, known)) : known
   const rules = rulesOf(board.draft, project)
-  if (given && size && !board.newSize) refuseCutOff(given.scene, board.draft.scene, size)
+  if (given && size && !board.wasEmpty) refuseCutOff(given.scene, board.draft.scene, size)
   const widened = await withWidths(board.draft, widths, rules)
   const nets = new Set(widths.map(({ net }) => net))
   const settled =
-    given && !board.newSize
+    given && !board.wasEmpty
       ? await settledBoard(
           given.scene,
           widened.draft,

@@ -6,7 +6,7 @@ test('of a product whose boards lie in folders, each circuit says for which one 
   const { id: projectId } = await client.createProject('Clock')
   const call = (name: string, args: object) => runTool(client, name, { projectId, ...args }, 'unfinished')
   for (const name of ['Display', 'Power']) await call('board_add', { name, width: 30, height: 20 })
-  const parts = [{ ref: 'R1', value: '1k', pins: ['+5V', 'GND'] }]
+  const parts = ['R1', 'R2'].map((ref) => ({ ref, value: '1k', pins: ['+5V', 'GND'] }))
   expect(await call('circuit_build', { parts })).toMatchObject({
     isError: true,
     text: expect.stringContaining('Name one in "board": Display, Power.'),
@@ -14,6 +14,8 @@ test('of a product whose boards lie in folders, each circuit says for which one 
   expect(await call('circuit_build', { parts, board: 'Power' })).toMatchObject({
     json: { files: expect.arrayContaining(['boards/power/board.kicad_sch']) },
   })
+  // Ground fills it, as it does on a board that a circuit begins.
+  expect(await client.readFile(projectId, 'boards/power/board.kicad_pcb')).toMatch(/\(zone\b.*"GND"/s)
   const { files } = await client.getProject(projectId)
   expect(files.map(({ path }) => path)).not.toContain('board.kicad_pcb')
 })
