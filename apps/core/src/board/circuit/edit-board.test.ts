@@ -101,3 +101,31 @@ test('an edge takes tracks away that nothing needs, and is refused where it woul
   expect([readBoard(text).tracks.length, notes[1]]).toEqual([2, expect.stringContaining('no part needed are gone: 1.')])
   await expect(edit(board(), { size: { width: 20, height: 10 } })).rejects.toThrow('cut off 1 tracks and vias (B)')
 })
+
+test('parts beyond a smaller edge move to where there is room, and only their tracks go', async () => {
+  const size = { width: 20, height: 10 }
+  const { text, notes } = await edit(board(), { size, arrange: true })
+  const { parts, tracks, box } = readBoard(text)
+  const [first, second, middle] = parts.map((one) => one.pads.map(({ x, y }) => [x, y]))
+  expect([first, middle]).toEqual([
+    [[3, 5]],
+    [
+      [13, 5],
+      [17, 5],
+    ],
+  ])
+  const [[x = 0, y = 0] = []] = second ?? []
+  expect([x < box.maxX - 0.5, Math.hypot(x - 17, y - 5) > 1, x > 14]).toEqual([true, true, true])
+  expect([tracks.map(({ net }) => net), notes]).toEqual([
+    ['A'],
+    [
+      'The board measures 20 x 10 mm.',
+      `Moved inside: P2 to ${x}, ${y}.`,
+      expect.stringMatching(/gone: 1\.$/),
+      'Open now: B. Route the board.',
+    ],
+  ])
+  const locked = board().replace('(at 27 5)', '(at 27 5) (locked yes)')
+  await expect(edit(locked, { size, arrange: true })).rejects.toThrow('locked: P2')
+  await expect(edit(board(), { size: { width: 5, height: 2 }, arrange: true })).rejects.toThrow('no room for')
+})

@@ -14,6 +14,7 @@ import { joinedCopper } from '../route/joints.ts'
 import { narrowNote, widerTracks } from '../route/wider-tracks.ts'
 import { finished } from '../route/work.ts'
 import { refuseCutOff, resized, withoutCutOff } from './board/board-size.ts'
+import { movedInside } from './board/moved-inside.ts'
 import { withNetWidths } from './board/net-widths.ts'
 import { settledBoard } from './board/settled-board.ts'
 import { NET_NAMES_PATH, type NetNames, savedNames, unnamedNet } from './saved-circuit.ts'
@@ -27,6 +28,8 @@ export interface BoardEdit {
   deadEnds: boolean
   /** Of a rectangular board, in millimetres. */
   size?: { width: number; height: number } | undefined
+  /** Whether parts beyond a smaller edge move to where there is room, and lose their tracks. */
+  arrange?: boolean | undefined
   /** Parts that change to the other side. */
   sides: { reference: string; side: 'front' | 'back' }[]
 }
@@ -36,7 +39,7 @@ export interface BoardEdit {
  * another side no longer reach.
  */
 export async function editBoard(
-  { widths, unroute, deadEnds: hasDeadEnds, size, sides }: BoardEdit,
+  { widths, unroute, deadEnds: hasDeadEnds, size, arrange, sides }: BoardEdit,
   read: (path: string) => Promise<string | undefined>,
 ): Promise<{ files: Record<string, string>; notes: string[]; left: string[] }> {
   const text = await read(PCB_PATH)
@@ -79,13 +82,21 @@ export async function editBoard(
     notes.push(`${reference} is on the ${side}.`)
   }
   let beyond: ReadonlySet<KicadNode> = new Set()
+  const moved = new Set<string>()
   if (size) {
-    const fitted = await withoutCutOff(before, resized(draft, size), rules)
+    const smaller = resized(draft, size)
+    const inside = arrange ? await movedInside(before, smaller, rules) : undefined
+    const fitted = inside ?? (await withoutCutOff(before, smaller, rules))
     refuseCutOff(before, fitted.draft.scene, size)
     draft = fitted.draft
     beyond = fitted.gone
     notes.push(`The board measures ${size.width} x ${size.height} mm.`)
-    if (beyond.size > 0)
+    if (inside) {
+      for (const { reference } of inside.moved) moved.add(reference)
+      const places = inside.moved.map(({ name, x, y }) => `${name} to ${x}, ${y}`)
+      if (places.length > 0) notes.push(`Moved inside: ${places.join('; ')}.`)
+      if (beyond.size > 0) notes.push(`Tracks and vias that led there or were in the way are gone: ${beyond.size}.`)
+    } else if (beyond.size > 0)
       notes.push(`Tracks and vias at and beyond its new edge that no part needed are gone: ${beyond.size}.`)
   }
   if (hasDeadEnds) {
@@ -101,7 +112,7 @@ export async function editBoard(
     const references = sides.map(({ reference }) => reference)
     const touched = new Set([...widths.map(({ net }) => nets(net)), ...unroute.map(nets)])
     const done = await settledBoard(before, draft, rules, {
-      parts: new Set(references),
+      parts: new Set([...references, ...moved]),
       copper: ({ net, node }) => hasDeadEnds || touched.has(net) || beyond.has(node),
       edge: size !== undefined,
     })

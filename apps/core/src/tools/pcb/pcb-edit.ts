@@ -23,16 +23,21 @@ export const pcbEdit = defineTool({
     size: strictArgs({ width: millimetres, height: millimetres })
       .optional()
       .describe('Of a rectangular board: its right and lower edge move.'),
+    arrange: z
+      .boolean()
+      .optional()
+      .describe('For a smaller "size": whether parts beyond the new edge move to where there is room. Route then.'),
   }),
   answer: ChangedDesign,
   forAgents: ({ notes }) => notes.join('\n') || 'Nothing has changed.',
-  summary: ({ widths, unroute, deadEnds, size }) =>
+  summary: ({ widths, unroute, deadEnds, size, arrange }) =>
     [
       unroute.length > 0 && `Take away all tracks and vias of ${unroute.join(', ')}`,
       deadEnds && 'Take away tracks and vias that lead nowhere',
       widths.length > 0 &&
         `Change widths of tracks: ${widths.map(({ net, width }) => `${net} ${width} mm`).join(', ')}`,
       size && `Make the board ${size.width} x ${size.height} mm: its right and lower edge move`,
+      size && arrange && 'Move parts that are in the way, and take away the tracks that led to them',
     ]
       .filter(Boolean)
       .join('\n'),

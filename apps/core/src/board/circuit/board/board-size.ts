@@ -81,7 +81,7 @@ export function resized(draft: BoardDraft, size: { width: number; height: number
 }
 
 /** Tracks and vias that the edge of a board now cuts off, or comes nearer to than this. */
-function cutOff(before: BoardScene, now: BoardScene, clearance = 0): (Track | Via)[] {
+export function cutOff(before: BoardScene, now: BoardScene, clearance = 0): (Track | Via)[] {
   const [wasOn, isOn] = [onBoard(before), onBoard(now)]
   const isCut = (points: readonly (readonly number[])[], size: number) => {
     const reach = clearance > 0 ? clearance + size / 2 : 0
@@ -147,8 +147,8 @@ export function refuseCutOff(
   ].filter(Boolean)
   const [wasOn, isOn] = [onBoard(before), onBoard(now)]
   const beyond = [...partsByOwnName(now.parts)].flatMap(([name, part]) => (wasOn(part) && !isOn(part) ? [name] : []))
-  const place = beyond.length > 0 ? `place ${listed(beyond)} elsewhere with pcb_place, and ` : ''
+  const parts = beyond.length > 0 ? ` and leave out ${listed(beyond)}` : ''
   throw new Error(
-    `With ${width} x ${height} mm, the edge would cut off ${there.join(' and ')}. Before, ${place}take tracks that are in the way away with "unroute" of pcb_edit. Then route_run lays them anew.`,
+    `With ${width} x ${height} mm, the edge would cut off ${there.join(' and ')}${parts}. With "arrange", pcb_edit moves parts inside and takes away tracks that are in the way, and route_run lays them anew.`,
   )
 }

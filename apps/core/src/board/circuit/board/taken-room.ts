@@ -3,7 +3,7 @@ import { apart, grown } from '@orvenix/common/polygons'
 import { type Body, boxOf, closePairs } from '../../pcb/close-pairs.ts'
 import { bareHoles, boardCopper, clearanceOf } from '../../pcb/copper/copper.ts'
 import type { DesignRules } from '../../pcb/rules.ts'
-import { boardAreas, type BoardScene, onBoard, sceneOf } from '../../pcb/scene.ts'
+import { boardAreas, type BoardScene, onBoard, sceneOf, type Track, type Via } from '../../pcb/scene.ts'
 import type { Box } from './part-room.ts'
 
 /** Around the whole board. */
@@ -29,30 +29,54 @@ export function tracksOn(board: KicadList): Box[] {
   return [...vias, ...tracks]
 }
 
+/** Copper or a hole of a board, or its edge, with the room that others have to leave. */
+export type Taken = Body & { gap: number; laid?: Track | Via }
+
+/** How far two of them have to be from each other: holes and edges say so alone. */
+export function gapBetween(a: Taken, b: Taken): number {
+  const [one, other] = [a, b].map((body) => ('net' in body ? undefined : body.gap))
+  return one ?? other ?? Math.max(a.gap, b.gap)
+}
+
+/** What pads have to keep off: copper, holes and, unless somebody else looks after it, the edge of the board. */
+export const takenCopper = (scene: BoardScene, rules: DesignRules): Taken[] => [
+  ...takenByParts(scene, rules),
+  ...edgesOf(scene, rules),
+]
+
+/** The same without the edge. */
+export function takenByParts(scene: BoardScene, rules: DesignRules): Taken[] {
+  return [
+    ...boardCopper({ ...scene, zones: [] }).map((copper) => {
+      const laid = copper.kind === 'track' ? copper.track : copper.kind === 'via' ? copper.via : undefined
+      return { ...copper, gap: clearanceOf(copper, rules), ...(laid && { laid }) }
+    }),
+    ...bareHoles(scene, rules).map((hole) => ({ ...hole, gap: hole.clearance })),
+  ]
+}
+
+/** The edges of a board and of its cut-outs. */
+export const edgesOf = ({ outline: { loops } }: BoardScene, { edgeClearance }: DesignRules): Taken[] =>
+  loops.map((loop) => ({
+    layers: -1,
+    outlines: [{ points: [...loop, ...loop.slice(0, 1)], radius: 0, filled: false }],
+    gap: edgeClearance,
+  }))
+
 /** Tells of a part whether its pads and holes keep off the edge of a board and all tracks, vias, pads and holes on it. */
 export function roomForPads(scene: BoardScene, rules: DesignRules): (part: KicadList) => boolean {
-  const bodiesOf = (of: BoardScene): Taken[] => [
-    ...boardCopper({ ...of, zones: [] }).map((copper) => ({ ...copper, gap: clearanceOf(copper, rules) })),
-    ...bareHoles(of, rules).map((hole) => ({ ...hole, gap: hole.clearance })),
-    ...of.outline.loops.map((loop) => {
-      const outlines = [{ points: [...loop, ...loop.slice(0, 1)], radius: 0, filled: false }]
-      return { layers: -1, outlines, gap: rules.edgeClearance }
-    }),
-  ]
-  const taken = bodiesOf(scene).map((body) => ({ body, box: boxOf(body) }))
+  const taken = takenCopper(scene, rules).map((body) => ({ body, box: boxOf(body) }))
   const widest = taken.reduce((most, { body }) => Math.max(most, body.gap), rules.largestClearance)
   const known = scene.root.filter((item) => /^(?:version|general|layers|setup|net)$/.test(String(item[0])))
   return (part) => {
-    const own = new Set(bodiesOf(sceneOf(['kicad_pcb', ...known, part])))
+    const own = new Set(takenCopper(sceneOf(['kicad_pcb', ...known, part]), rules))
     const reach = [...own].map((body) => grown(boxOf(body), widest))
     const near = taken.flatMap(({ body, box }) => (reach.some((place) => !apart(place, box)) ? [body] : []))
     const pairs = closePairs([...own, ...near], widest, (a, b) => own.has(a) !== own.has(b))
-    for (const pair of pairs) if (pair && pair.gap < Math.max(pair.a.gap, pair.b.gap)) return false
+    for (const pair of pairs) if (pair && pair.gap < gapBetween(pair.a, pair.b)) return false
     return true
   }
 }
-
-type Taken = Body & { gap: number }
 
 /** Where somebody wants no parts, and where a board that isn't a rectangle has gaps, millimetre by millimetre. */
 export function forbiddenOn(scene: BoardScene, [left, top, right, bottom]: Box): Box[] {
