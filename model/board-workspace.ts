@@ -81,6 +81,8 @@ export const PartChange = z.object({
   distance: z.number().optional(),
   /** Where a moved part was and where it is, in board millimetres. */
   places: z.object({ from: z.tuple([z.number(), z.number()]), to: z.tuple([z.number(), z.number()]) }).optional(),
+  /** Pins with another net, such as "3: VCC → GND". */
+  pins: z.array(z.string()).optional(),
   /** What has changed, in a few words each. */
   reasons: z.array(z.string()),
 })

@@ -11,5 +11,7 @@ export const CheckSummary = z.object({
   engine: z.string(),
   /** What the check didn't look at, or why the user's KiCad couldn't do it. */
   note: z.string().optional(),
+  /** What the last check by the same engine hadn't found; absent when there was none. */
+  newErrors: z.array(z.string()).optional(),
 })
 export type CheckSummary = z.infer<typeof CheckSummary>

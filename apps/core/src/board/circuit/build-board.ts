@@ -114,7 +114,7 @@ function movableParts({ sheets }: Schematic, placed: ReadonlyMap<string, BoardPa
   })
   if (movable.length > 0) return movable
   throw new Error(
-    'No part of this board can be arranged anew: somebody else has drawn them, or they are locked. Move them with pcb_place, and change the size with pcb_edit.',
+    'No part of this board can be arranged anew: somebody else has drawn them, or they are locked. Move them with pcb_place. For a smaller board, pcb_edit takes "size" and "arrange".',
   )
 }
 

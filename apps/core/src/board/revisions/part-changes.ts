@@ -113,12 +113,13 @@ function changeOf(from: ComparedPart, to: ComparedPart, isSameNet: SameNet): Par
       ? `on the ${to.flipped ? 'back' : 'front'}`
       : turned >= SAME && `turned ${degrees(turned)}°`,
   ].filter((reason) => reason !== false)
+  const pins = otherNets(from, to, isSameNet)
   const others = [
     from.value !== to.value && fromTo('value', from.value, to.value),
     from.footprint !== to.footprint
       ? fromTo('footprint', inLibrary(from.footprint).name, inLibrary(to.footprint).name)
       : from.pads !== to.pads && 'pads',
-    !hasSameNets(from, to, isSameNet) && 'nets',
+    pins.length > 0 && 'nets',
     from.fitted !== to.fitted && `${to.fitted ? 'now' : 'no longer'} fitted`,
     from.listed !== to.listed && `${to.listed ? 'now' : 'no longer'} in the parts list`,
   ].filter((reason) => reason !== false)
@@ -133,6 +134,7 @@ function changeOf(from: ComparedPart, to: ComparedPart, isSameNet: SameNet): Par
       distance: thousandths(distance),
       places: { from: [thousandths(from.x), thousandths(from.y)], to: [thousandths(to.x), thousandths(to.y)] },
     }),
+    ...(pins.length > 0 && { pins }),
     reasons,
   }
 }
@@ -150,11 +152,12 @@ export function turnBetween(from: number, to: number): number {
 
 const degrees = (turn: number) => Math.round(turn * 10) / 10
 
-function hasSameNets(from: ComparedPart, to: ComparedPart, isSameNet: SameNet): boolean {
+/** Pins that belong to another net now, as in "3: VCC → GND". */
+function otherNets(from: ComparedPart, to: ComparedPart, isSameNet: SameNet): string[] {
   const nets = new Map(from.pins)
   // Other pins are another footprint, which is told already.
-  return to.pins.every(([pin, net]) => {
+  return to.pins.flatMap(([pin, net]) => {
     const before = nets.get(pin)
-    return before === undefined || isSameNet(before, net)
+    return before === undefined || isSameNet(before, net) ? [] : [`${pin}: ${before || 'none'} → ${net || 'none'}`]
   })
 }

@@ -22,27 +22,54 @@ const Report = z.object({
   sheets: z.array(z.object({ path: z.string(), violations: Findings })).default([]),
 })
 
-/** What a check has found: a line for each error, and for each kind of warnings their number and the first of them. */
-export async function checkLines(
-  { counts: { errors, warnings }, path, engine, note }: CheckSummary,
-  project: ReadableProject,
-): Promise<string> {
-  const report = Report.parse(JSON.parse((await project.read(path)).toString()))
+function findingsOf(written: unknown) {
+  const report = Report.parse(written)
   const ofBoard = [...report.violations, ...report.unconnected_items, ...report.schematic_parity]
   const ofSheets = report.sheets.flatMap((sheet) =>
     sheet.violations.map((finding) => ({ ...finding, sheet: report.sheets.length > 1 ? sheet.path : '' })),
   )
-  const all = [...ofBoard.map((finding) => ({ ...finding, sheet: undefined })), ...ofSheets].filter(
+  return [...ofBoard.map((finding) => ({ ...finding, sheet: undefined })), ...ofSheets].filter(
     ({ excluded }) => !excluded,
   )
+}
+
+/** An error as the next check tells it again: by what it is about, not by lengths and places. */
+const keyOf = ({ type, items }: Finding): string =>
+  [type, ...items.map(({ description }) => description.replace(/, length .*/, '')).toSorted()].join(' | ')
+
+const errorsIn = (report: unknown) =>
+  findingsOf(report).flatMap((one) => (one.severity === 'error' ? [keyOf(one)] : []))
+
+/** The errors of a report that one before it didn't have, or not so often. That one may be of another program. */
+export function newErrors(before: unknown, now: unknown): string[] | undefined {
+  if (!Report.safeParse(before).success) return undefined
+  const known = errorsIn(before)
+  return errorsIn(now).filter((key) => {
+    const at = known.indexOf(key)
+    if (at >= 0) known.splice(at, 1)
+    return at < 0
+  })
+}
+
+/** What a check has found: a line for each error, and for each kind of warnings their number and the first of them. */
+export async function checkLines(
+  { counts: { errors, warnings }, path, engine, note, newErrors: fresh }: CheckSummary,
+  project: ReadableProject,
+): Promise<string> {
+  const all = findingsOf(JSON.parse((await project.read(path)).toString()))
   const wrong = all.filter(({ severity }) => severity === 'error')
-  const shown = ofAllKinds(wrong, MOST_ERRORS)
+  const isNew = (finding: Finding) => fresh?.includes(keyOf(finding)) ?? false
+  // A finished board may have had a hundred errors before.
+  const shown = [...ofAllKinds(wrong.filter(isNew), MOST_ERRORS), ...ofAllKinds(wrong, MOST_ERRORS)]
+    .filter((finding, index, some) => some.indexOf(finding) === index)
+    .slice(0, MOST_ERRORS)
   const rest = byKind(wrong.filter((finding) => !shown.includes(finding)))
   const kinds = [...byKind(all.filter(({ severity }) => severity !== 'error'))]
   return [
     `${errors} errors, ${warnings} warnings, found by ${engine === 'built-in' ? 'the built-in check' : engine}.`,
     note,
-    ...shown.map((finding) => `${finding.type}: ${wordsOf(finding)}`),
+    fresh && errors > 0 && `New since the last check: ${fresh.length || 'none'}.`,
+    ...shown.map((finding) => `${isNew(finding) ? 'NEW ' : ''}${finding.type}: ${wordsOf(finding)}`),
     rest.size > 0 && `And more errors: ${[...rest].map(([kind, found]) => `${found.length} ${kind}`).join(', ')}.`,
     kinds.length > 0 && 'Warnings:',
     ...kinds

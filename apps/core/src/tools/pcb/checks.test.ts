@@ -61,6 +61,19 @@ test('reports are about the board as it was checked, and the page reads every fi
   expect(await inspectPcbCheckRevision(client, id)).toBe('source-changed')
 })
 
+test('a check tells which errors the one before it had not found', async ({ app: { client } }) => {
+  const { id } = await client.createProject('Lamp')
+  const found = async (text: string) => {
+    await client.writeFile(id, 'board.kicad_pcb', text)
+    return pcbToolJson(await runTool(client, 'verify_drc', { projectId: id }, 'unfinished'))['newErrors']
+  }
+  const board = String(pcb)
+  expect([await found(board), await found(board)]).toEqual([undefined, []])
+  const short = '(segment (start 110 59.2) (end 110 62) (width 0.25) (layer "F.Cu") (net 2))'
+  const added = await found(board.replace(/\(segment /, `${short} (segment `))
+  expect(added).toContainEqual(expect.stringMatching(/^shorting_items \| /))
+})
+
 test('a cancelled job writes nothing', async ({ app: { client, core } }) => {
   const { id } = await client.createProject('Lamp')
   await client.writeFile(id, 'board.kicad_pcb', pcb as string)

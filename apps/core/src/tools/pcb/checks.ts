@@ -22,7 +22,7 @@ import { type SchematicFiles, schematicFiles } from '../../design/saved-schemati
 import { isProjectPath } from '../../projects/project.ts'
 import { soundRecord } from '../../projects/record-file.ts'
 import { defineTool } from '../tool.ts'
-import { checkLines } from './check-lines.ts'
+import { checkLines, newErrors } from './check-lines.ts'
 
 export const verifyDrc = defineTool({
   name: 'verify_drc',
@@ -43,6 +43,7 @@ export const verifyDrc = defineTool({
   job: true,
   async run({ schematicParity, expectedSourceSha256: expected }, at) {
     const { board, signal } = at
+    const last = await lastReport(board, DRC_REPORT_PATH)
     const { sha256, data } = await expectedPcb(board, expected)
     const { settings, settingsSha256, files } = await judgedBy(board, 'drc')
     const ownRules = files[KICAD_RULES_PATH]
@@ -91,7 +92,13 @@ export const verifyDrc = defineTool({
     })
     const { result: findings, engine } = checked
     const { path, note } = await save(findings, { engine, note: checked.note })
-    return { counts: countFindings(Object.values(findings).flat()), path, engine, note }
+    return {
+      counts: countFindings(Object.values(findings).flat()),
+      path,
+      engine,
+      note,
+      ...since(last, engine, findings),
+    }
   },
 })
 
@@ -114,6 +121,7 @@ export const verifyErc = defineTool({
   job: true,
   async run(_args, at) {
     const { board, signal } = at
+    const last = await lastReport(board, ERC_REPORT_PATH)
     const drawn = await schematicFiles(board)
     const { settings, settingsSha256, files } = await judgedBy(board, 'erc')
     const ours = await inWorker('checkSheets', { settings }, signal, { read: drawn.read })
@@ -136,9 +144,16 @@ export const verifyErc = defineTool({
     })
     const { result: sheets, engine, note } = checked
     const path = await save(sheets, { engine, note })
-    return { counts: countFindings(sheets.flatMap(({ violations }) => violations)), path, engine, note }
+    const counts = countFindings(sheets.flatMap(({ violations }) => violations))
+    return { counts, path, engine, note, ...since(last, engine, { sheets }) }
   },
 })
+
+const lastReport = (board: Board, name: string) => board.findRecord(name, z.looseObject({ engine: z.string() }))
+
+/** Which errors are new. Two engines tell the same in other words. */
+const since = (last: { engine: string } | null | undefined, engine: string, findings: object) =>
+  last?.engine === engine ? { newErrors: newErrors(last, findings) } : {}
 
 /** By what a check judges: as a value, as one digest, and as files for KiCad, all of them read only once. */
 async function judgedBy(board: Board, check: Check) {
@@ -168,7 +183,7 @@ interface CheckedBy {
 
 /** Whether KiCad has looked at the very same design before. Our own findings would tell less, and stay if the check is cancelled. */
 async function hasKicadReport(board: Board, name: string, about: object): Promise<boolean> {
-  const report = await board.findRecord(name, z.looseObject({ engine: z.string() }))
+  const report = await lastReport(board, name)
   if (!report || report.engine === BUILT_IN) return false
   const said = Object.fromEntries(Object.keys(about).map((key) => [key, report[key]]))
   return isDeepStrictEqual(said, about)

@@ -8,7 +8,7 @@ import {
   type TimelineEntry,
 } from '@orvenix/model/board-workspace'
 import { PcbPath } from '@orvenix/model/paths'
-import { PCB_PATH } from '@orvenix/model/project-files'
+import { EARLIER_FILES, PCB_PATH } from '@orvenix/model/project-files'
 import { text } from '@orvenix/model/fields'
 import { mapWithLimit } from '@orvenix/common/tasks'
 import * as z from 'zod'
@@ -21,6 +21,11 @@ import { designFiles } from '../../revisions/designs.ts'
 import { boardHistory, type Revision, revisionNamed } from '../../revisions/revisions.ts'
 import { savePoint } from '../../revisions/saved-points.ts'
 import { defineTool } from '../tool.ts'
+
+/** So many pins are told of a part. */
+const MOST_PINS = 8
+/** So many of the states that tools have kept are named. */
+const MOST_KEPT = 6
 
 /** Git gives the next revisions while one is read. */
 const READ_AHEAD = 3
@@ -35,8 +40,12 @@ export const boardRevisionTimeline = defineTool({
     'The saved points, Git commits and exports of a board file, the oldest first and its current state ("worktree") last, with the number of parts that each has changed.',
   args: z.object({ pcbPath, limit: z.int().min(1).max(200).default(40) }),
   answer: BoardTimeline,
-  forAgents: ({ entries, truncated, problems = [] }) =>
-    [
+  async forAgents({ entries, truncated, problems = [] }, { args: { pcbPath: path }, project }) {
+    const files = (await project.files()).map((file) => file.path)
+    const kept = files.filter(
+      (file) => file.startsWith(`${EARLIER_FILES}/`) && file.split('/').slice(2).join('/') === path,
+    )
+    return [
       ...(truncated ? ['There are older ones.'] : []),
       ...entries.map(({ ref, title, date, changes }) => {
         const counts = Object.entries(changes ?? {}).flatMap(([kind, count]) => (count > 0 ? [`${count} ${kind}`] : []))
@@ -45,9 +54,17 @@ export const boardRevisionTimeline = defineTool({
       ...(entries.some(({ changes }) => changes && Object.values(changes).every((count) => count === 0))
         ? ['Only parts are counted here. board_revision_compare tells of tracks and sizes, too.']
         : []),
-      ...(entries.length < 2 && !truncated ? ['No earlier state was kept: nothing tells what has changed.'] : []),
+      ...(kept.length > 0 ? ['Kept before tools changed the board, the newest last:'] : []),
+      ...kept
+        .toSorted()
+        .slice(-MOST_KEPT)
+        .map((file) => `file:${file}`),
+      ...(entries.length < 2 && !truncated && kept.length === 0
+        ? ['No earlier state was kept: nothing tells what has changed.']
+        : []),
       ...problems,
-    ].join('\n'),
+    ].join('\n')
+  },
   readOnly: true,
   async run({ pcbPath: path, limit }, { project }) {
     const { revisions, truncated, problems } = await boardHistory(project, path, limit)
@@ -97,10 +114,12 @@ export const boardRevisionCompare = defineTool({
   answer: RevisionComparison,
   forAgents: ({ changes, copper: { tracksAdded, tracksRemoved }, impacts = [], from, to }) =>
     [
-      ...changes.map(({ kind, fromRef, toRef, reasons, places }) => {
-        const about = reasons.map((reason) =>
-          reason === 'moved' && places ? `from ${places.from.join(', ')} to ${places.to.join(', ')}` : reason,
-        )
+      ...changes.map(({ kind, fromRef, toRef, reasons, places, pins }) => {
+        const about = reasons.map((reason) => {
+          if (reason === 'nets' && pins)
+            return `nets of ${pins.slice(0, MOST_PINS).join(', ')}${pins.length > MOST_PINS ? ' …' : ''}`
+          return reason === 'moved' && places ? `from ${places.from.join(', ')} to ${places.to.join(', ')}` : reason
+        })
         return [`${kind} ${[...new Set([fromRef, toRef])].filter(Boolean).join(' → ')}`, about.join('; ')]
           .filter(Boolean)
           .join(': ')
