@@ -134,7 +134,8 @@ export class Threads {
     const added = { id: randomUUID(), ...message, createdAt: timestamp() }
     const title = messages.length === 0 && thread.title === NEW_TITLE ? titleOf(message.contentMd) : ''
     messages.push(added)
-    if (run) runs.push(run)
+    // Whoever goes on with the chat tells by this time what the agent has heard: its own message, too.
+    if (run) runs.push(Object.assign(run, { startedAt: added.createdAt }))
     try {
       await this.update(thread.id, title ? { title } : {})
     } catch (error) {

@@ -1,6 +1,9 @@
 import { record } from '@orvenix/common/record'
 import type { WorkspaceContext } from '@orvenix/model/workspace-context'
 
+/** Screens know files and revisions by their digests. */
+const DIGEST = /^[0-9a-f]{40,}$/
+
 /** Shorter texts may well say the same about different things. */
 const REPEATABLE = 40
 
@@ -17,7 +20,8 @@ export function contextLines({ label, details }: WorkspaceContext): string {
     return entries.flatMap(([key, written]) => {
       const entry = unfolded(written)
       const name = key === '-' ? '-' : `${key}:`
-      if (entry === null || entry === undefined || entry === '' || /sha256$/i.test(key)) return []
+      const isDigest = typeof entry === 'string' && DIGEST.test(entry)
+      if (entry === null || entry === undefined || entry === '' || isDigest) return []
       if (typeof entry !== 'object') {
         const plain = typeof entry === 'number' ? Math.round(entry * 1000) / 1000 : entry
         const text = typeof plain === 'string' ? plain : JSON.stringify(plain)

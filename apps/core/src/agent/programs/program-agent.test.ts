@@ -59,6 +59,7 @@ test('an installed program answers, uses the tools of the project, and remembers
   ])
   expect((await answer('plan'))?.parts).toMatchObject([{ name: 'plan' }, { output: { content: [{ text: '● Look' }] } }])
   expect((await answer('recall'))?.contentMd).toBe('You said: hello, use, plan')
+  expect((await answer('told'))?.contentMd).toBe('told') // nothing that it has heard before
   expect(new Set(core.threads.get(id).runs.map(({ agentSessionId }) => agentSessionId)).size).toBe(1)
   expect(core.toolSessions.size).toBe(0)
 })

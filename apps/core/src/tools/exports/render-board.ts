@@ -15,6 +15,13 @@ export const renderBoard = defineTool({
     view: z.enum(['top', 'bottom', 'perspective', 'side']).default('top'),
   }),
   answer: BoardPictureFiles,
+  forAgents: ({ files, warnings }) =>
+    [
+      `Wrote ${files.join(', ')}.`,
+      ...(warnings.length > 0
+        ? [`Shapes of ${warnings.length} parts aren't known: they are missing in the picture, not on the board.`]
+        : []),
+    ].join('\n'),
   shows: ({ files }) => files.map((path) => ({ path })),
   readOnly: true,
   savesFiles: true,

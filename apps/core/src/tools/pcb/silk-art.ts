@@ -42,7 +42,9 @@ export const silkArt = defineTool({
     heightMm: heightMm.default(50),
     outline: outline.default('rectangle').describe('The edge of the board.'),
     crop: crop.default('none').describe('What is cut out of the picture.'),
-    layers: layers.default(['silk']),
+    layers: layers
+      .default(['silk'])
+      .describe('["copper", "mask"] is bare metal; "copper" alone lies below the solder mask, where it hardly shows.'),
     style: style
       .default('realistic')
       .describe('"realistic" draws dots, "retro" lines, "poster" solid areas: for logos and drawings.'),

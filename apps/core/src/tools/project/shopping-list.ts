@@ -31,7 +31,8 @@ export const shoppingListGet = defineTool({
   name: 'shopping_list_get',
   toolset,
   title: 'Look at the shopping list',
-  description: 'Shows what the team buys for this project, by the places where it does.',
+  description:
+    'Shows what the team buys for this project, by the places where it does. Lists belong to an account: without one, parts_list tells what one build takes.',
   args: z.object({}),
   answer: ShownList,
   forAgents: listInWords,
