@@ -44,12 +44,16 @@ async function show(messages: MessageRecord[]) {
   return (shown: MessageRecord[]) => rerender(conversation(shown))
 }
 
-test('a long conversation opens at its end and stays there while the rest of it is drawn', async () => {
+test('a long conversation opens at its end, and the rest of it is drawn where the user goes', async () => {
   await show(runs(150))
   await expect.element(page.getByText('Answer 149.')).toBeInViewport()
-  await expect.poll(() => page.getByText(/^Question/).elements().length).toBe(150)
   await aFrame()
   expect(distanceFromEnd()).toBeLessThan(1)
+  const drawn = () => page.getByText(/^Question/).elements().length
+  expect(drawn()).toBeLessThan(50)
+  list().scrollTop = 0
+  await expect.element(page.getByText('Question 0', { exact: true })).toBeInViewport()
+  expect(drawn()).toBeLessThan(100)
 })
 
 test.each([

@@ -8,8 +8,8 @@ const NEAR_END = 80
 const SCROLLING_MS = 200
 const ABOVE_QUESTION = 16
 const HIGHLIGHT_MS = 2500
-/** On either side of a message that is to be shown. They fill more than a window. */
-const NEIGHBOURS = 20
+/** On either side of a message that is to be shown, and at the end. They fill more than a window. */
+export const NEIGHBOURS = 20
 
 interface Places {
   /** A list that has changed has grown at its end. */

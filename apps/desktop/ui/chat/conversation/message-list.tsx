@@ -1,6 +1,6 @@
 import type { ThreadDetail } from '@orvenix/model/core-answers'
 import type { MessageRecord } from '@orvenix/model/threads'
-import { type ReactNode, startTransition, useEffect, useState } from 'react'
+import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { type LiveRun, useRunsStore } from '../../../data/connection/runs-store.ts'
 import { ErrorNotice } from '../../widgets/error-notice.tsx'
 import { Spinner } from '../../kit/marks.tsx'
@@ -10,7 +10,7 @@ import { BranchHeader } from './branch-header.tsx'
 import { deduplicateChatNotices } from './chat-notices.ts'
 import { ConversationEntry } from './conversation-entry.tsx'
 import { conversationRows } from './conversation-rows.ts'
-import { useConversationScroll } from './conversation-scroll.ts'
+import { NEIGHBOURS, useConversationScroll } from './conversation-scroll.ts'
 import { useDispatch } from '../composer/outbox.ts'
 import { activeQuestion, waitsForAnswer, waitsForApproval } from '../requests/pending-requests.ts'
 import { RunActivity } from './run-activity.tsx'
@@ -51,7 +51,7 @@ function Conversation({ thread, messages, liveRun }: ConversationProps) {
   const focusedRow = focusMessageId
     ? rows.findIndex((row) => row.messages.some((message) => message.id === focusMessageId))
     : -1
-  const firstRow = useFirstRow(rows.length, focusedRow)
+  const { isDrawn, draw } = useDrawnBlocks(rows.length, focusedRow)
 
   const question = activeQuestion(messages, liveRun?.runId)
   const { list, content } = useConversationScroll({
@@ -69,11 +69,16 @@ function Conversation({ thread, messages, liveRun }: ConversationProps) {
     </div>
   )
   const entries: ReactNode[] = []
-  for (const row of rows.slice(firstRow)) {
+  for (const [index, row] of rows.entries()) {
+    const block = Math.floor(index / BLOCK)
+    if (!isDrawn(block)) {
+      if (index % BLOCK === 0) entries.push(<Undrawn key={`block ${block}`} near={() => draw([block])} />)
+      continue
+    }
     const [first] = row.messages
     if (first && row.startsDay) entries.push(<DayLine key={`day of ${row.id}`} time={first.createdAt} />)
     if (row.startsLiveRun) entries.push(activity)
-    const revealedId = row === rows[focusedRow] ? focusMessageId : null
+    const revealedId = index === focusedRow ? focusMessageId : null
     entries.push(<ConversationEntry key={row.id} row={row} revealedId={revealedId} />)
   }
   // In the same list, so that it stays the same banner when the first words arrive.
@@ -114,18 +119,40 @@ function useEnding(runId: string | undefined, messages: readonly MessageRecord[]
   return answer ? `Tallvine has answered: ${answer.split('\n\n').at(-1)}` : ''
 }
 
-const ROWS_AT_ONCE = 40
+/** Rows that are drawn together. */
+const BLOCK = 10
 
 /**
- * The first row that is drawn. Of a long conversation the end is there at once; the rest follows in pieces, between which
- * the page answers. `wanted` is drawn in any case.
+ * The blocks of rows that are drawn: the latest ones, those around a `wanted` row, and all that the list has come near.
+ * Thousands of rows would keep the page busy for many seconds.
  */
-function useFirstRow(rowCount: number, wanted: number): number {
-  const [first, setFirst] = useState(Math.max(0, rowCount - ROWS_AT_ONCE))
+function useDrawnBlocks(rowCount: number, wanted: number) {
+  const blockOf = (row: number) => Math.floor(Math.max(0, row) / BLOCK)
+  const [latest] = useState(blockOf(rowCount - NEIGHBOURS))
+  const [drawn, setDrawn] = useState<ReadonlySet<number>>(new Set())
+  const isDrawn = (block: number) => block >= latest || drawn.has(block)
+  const draw = (blocks: number[]) => setDrawn((before) => new Set([...before, ...blocks]))
+  if (wanted >= 0) {
+    const first = blockOf(wanted - NEIGHBOURS)
+    const around = Array.from({ length: blockOf(wanted + NEIGHBOURS) - first + 1 }, (_, index) => first + index)
+    if (!around.every(isDrawn)) draw(around)
+  }
+  return { isDrawn, draw }
+}
+
+/** Stands where a block will be. */
+function Undrawn({ near }: { near: () => void }) {
+  const place = useRef<HTMLDivElement>(null)
+  const comeNear = useEffectEvent(near)
   useEffect(() => {
-    if (first > 0) startTransition(() => setFirst(Math.max(0, first - ROWS_AT_ONCE)))
-  }, [first])
-  return wanted < 0 ? first : Math.min(first, wanted)
+    const observer = new IntersectionObserver(([entry]) => entry?.isIntersecting && comeNear(), {
+      root: place.current?.closest('section'),
+      rootMargin: '100% 0px',
+    })
+    observer.observe(place.current!)
+    return () => observer.disconnect()
+  }, [])
+  return <div ref={place} className="zq-undrawn" />
 }
 
 const DayLine = ({ time }: { time: string }) => (
