@@ -1,44 +1,39 @@
 import { randomUUID } from 'node:crypto'
-import { mkdir, readdir, readFile, rm, stat } from 'node:fs/promises'
+import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
-import { moveOver } from '@orvenix/common/node/move-over'
 import type { RuntimeMode } from '@orvenix/model/agents'
-import {
-  type CreateThreadInput,
+import type {
+  CreateThreadInput,
   MessageRecord,
   RunRecord,
   ThreadRecord,
-  type UpdateThreadInput,
+  UpdateThreadInput,
 } from '@orvenix/model/threads'
-import * as z from 'zod'
 import { newestFirst, timestamp } from '../base/clock.ts'
 import type { EventHub } from '../base/events.ts'
 import { logError } from '../base/log-error.ts'
-import { isPartFile, removeLeftover, writePartFile } from '../projects/part-file.ts'
+import { isPartFile, removeLeftover } from '../projects/part-file.ts'
 import { Refusal } from '../base/refusal.ts'
+import { ChatFile, type Conversation } from './chat-file.ts'
 
 const NEW_TITLE = 'New chat'
 const TITLE_LENGTH = 60
 const SAVE_SOON_MS = 500
 const HITS_PER_PAGE = 20
 
-/** A chat with everything said in it, as one file holds it. */
-const Conversation = z.object({
-  thread: ThreadRecord,
-  messages: z.array(MessageRecord),
-  /** In the order of their start. */
-  runs: z.array(RunRecord),
-  /** The user has allowed its agents to run commands, each of which would else wait for approval. */
-  mayRunCommands: z.boolean().optional(),
-})
-export type Conversation = z.infer<typeof Conversation>
+interface Saving {
+  file: ChatFile
+  running: Promise<void>
+  next?: Promise<void>
+  soon?: NodeJS.Timeout | undefined
+}
 
 /** All chats. They are in memory once loaded; every change is announced and written to the chat's own file. */
 export class Threads {
   readonly #folder: string
   readonly #events: EventHub
   readonly #conversations = new Map<string, Conversation>()
-  readonly #saves = new Map<string, { running: Promise<void>; next?: Promise<void>; soon?: NodeJS.Timeout }>()
+  readonly #saves = new Map<string, Saving>()
   #loaded?: Promise<void>
 
   constructor(home: string, events: EventHub) {
@@ -171,7 +166,7 @@ export class Threads {
 
   /** Resolves once the chat is on the disk as it is now. Calls that come while it is being written share the next write. */
   save(id: string): Promise<void> {
-    const save = this.#saves.get(id) ?? { running: Promise.resolve() }
+    const save = this.#saves.get(id) ?? { file: new ChatFile(this.#folder, id), running: Promise.resolve() }
     this.#saves.set(id, save)
     clearTimeout(save.soon)
     save.soon = undefined
@@ -179,7 +174,8 @@ export class Threads {
       .catch(() => {}) // its callers know
       .then(() => {
         save.next = undefined
-        return (save.running = this.#write(id))
+        const conversation = this.find(id)
+        return (save.running = conversation ? save.file.write(conversation) : save.file.remove())
       })
     return save.next
   }
@@ -190,20 +186,14 @@ export class Threads {
     if (save) save.soon ??= setTimeout(() => void this.save(id).catch(logError), SAVE_SOON_MS)
   }
 
-  /** Writes down whatever isn't yet. */
+  /** Writes down whatever isn't yet, and leaves one file for each chat. */
   async flush(): Promise<void> {
-    const saves = [...this.#saves].map(([id, { running, next, soon }]) => {
-      return soon ? this.save(id) : (next ?? running).catch(() => this.save(id))
+    const saves = [...this.#saves].map(async ([id, { file, running, next, soon }]) => {
+      await (soon ? this.save(id) : (next ?? running).catch(() => this.save(id)))
+      const conversation = this.find(id)
+      if (conversation) await file.tidy(conversation)
     })
     for (const save of await Promise.allSettled(saves)) if (save.status === 'rejected') logError(save.reason)
-  }
-
-  async #write(id: string): Promise<void> {
-    const conversation = this.find(id)
-    const file = join(this.#folder, `${id}.json`)
-    if (!conversation) return rm(file, { force: true })
-    await mkdir(this.#folder, { recursive: true, mode: 0o700 })
-    await moveOver(await writePartFile(this.#folder, [JSON.stringify(conversation)]), file)
   }
 
   async #read(): Promise<void> {
@@ -213,11 +203,12 @@ export class Threads {
       if (isPartFile(name)) await removeLeftover(file)
       if (!name.endsWith('.json')) continue
       try {
-        const conversation = Conversation.parse(JSON.parse(await readFile(file, 'utf8')))
-        const interrupted = conversation.runs.filter(({ status }) => status === 'running')
-        if (interrupted.length > 0) endRuns(interrupted, conversation.messages, (await stat(file)).mtime)
-        this.#conversations.set(conversation.thread.id, conversation)
-        this.#saves.set(conversation.thread.id, { running: Promise.resolve() })
+        const saved = new ChatFile(this.#folder, name.slice(0, -'.json'.length))
+        const { chat, savedAt } = await saved.read()
+        const interrupted = chat.runs.filter(({ status }) => status === 'running')
+        if (interrupted.length > 0) endRuns(interrupted, chat.messages, savedAt)
+        this.#conversations.set(chat.thread.id, chat)
+        this.#saves.set(chat.thread.id, { file: saved, running: Promise.resolve() })
       } catch (error) {
         console.error(`The chat in ${file} can't be read. ${String(error)}`)
       }
