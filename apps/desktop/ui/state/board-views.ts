@@ -9,6 +9,8 @@ type BoardView = ComponentType<{
   /** Shown on the canvas, with its tools in the canvas's own controls row. */
   canvas?: boolean
   onOpenChecks?: () => void
+  /** For the PCB's drawing: shows the board as it will look. */
+  onShowPreview?: () => void
   /** For the files: shows what is made for manufacturing in place of the explorer. */
   exportFocus?: boolean
 }>

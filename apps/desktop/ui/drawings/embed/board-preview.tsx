@@ -54,6 +54,7 @@ export function BoardPreview({ board, mode, enabled = true, onShowDrawing }: Pro
         sight={showsLayers ? undefined : sight}
         onSight={setSight}
         hasModel={model.data !== undefined}
+        onShowDrawing={mode === 'pcb' ? onShowDrawing : undefined}
         partSlot={setSlot}
         status={boardPreviewStatus({ enabled, showsLayers, hasDrawing: drawing !== undefined, pcb, model, layers })}
         kept={

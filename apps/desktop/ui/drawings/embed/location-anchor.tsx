@@ -23,6 +23,8 @@ interface Props {
   children?: ReactNode
 }
 
+/** From a place to its tools, in pixels. */
+const GAP = 20
 const ALIGN = { start: 'left-0', center: 'left-0 -translate-x-1/2', end: 'right-0' }
 
 /** The place that the user has chosen on a drawing, with what can be done there. */
@@ -31,7 +33,7 @@ export function LocationAnchor(props: Props) {
   const { label = 'Selected drawing location', closeLabel = 'Deselect location' } = props
   const barRef = useRef<HTMLDivElement>(null)
   const onKeyDown = useRovingFocus(barRef)
-  useKeptInFrame(barRef, place)
+  useClearPlace(barRef, place)
   // Whoever comes from another view has lost the focus with it.
   useEffect(() => (hidden ? undefined : focusIfLost(() => barRef.current?.querySelector('button'))), [hidden])
   return (
@@ -72,26 +74,37 @@ export function LocationAnchor(props: Props) {
 }
 
 /**
- * Moves the tools sideways as far as they would leave the frame of the drawing, as long as their place is in it. In a narrow
- * frame they take several rows.
+ * Moves the tools away from the part that they are about, and sideways as far as they would leave the frame of the drawing, as
+ * long as their place is in it. In a narrow frame they take several rows.
  */
-function useKeptInFrame(barRef: RefObject<HTMLElement | null>, { left: x }: AnchorPlace): void {
+function useClearPlace(barRef: RefObject<HTMLElement | null>, { left: x, opensAbove }: AnchorPlace): void {
   useLayoutEffect(() => {
     const bar = barRef.current
     const anchor = bar?.parentElement
     const frame = bar?.closest('.zq-svg-viewport')
-    if (!bar || !anchor || !frame) return undefined
+    const drawing = bar?.closest('.zq-svg-host')
+    if (!bar || !anchor || !frame || !drawing) return undefined
+    /** How far the part's outline reaches from the place, on the side of the tools. */
+    const reachOfPart = ({ x, y }: DOMRect) => {
+      const outlines = [...drawing.querySelectorAll('.zq-selection')].map((part) => part.getBoundingClientRect())
+      const part = outlines.find(({ left, right, top, bottom }) => x >= left && x <= right && y >= top && y <= bottom)
+      return part ? (opensAbove ? y - part.top : part.bottom - y) : 0
+    }
     let shift = 0
-    const place = () => {
-      const { left, right, width } = frame.getBoundingClientRect()
+    const arrange = () => {
+      const { left, right, width, top, bottom } = frame.getBoundingClientRect()
       bar.style.maxWidth = `${width}px`
       const tools = bar.getBoundingClientRect()
-      const at = anchor.getBoundingClientRect().left
+      const place = anchor.getBoundingClientRect()
+      const at = place.left
       const [toLeft, toRight] = [left - tools.left + shift, right - tools.right + shift]
       const isSeen = at >= left && at <= right
       shift = isSeen ? Math.min(Math.max(0, toLeft), Math.max(toLeft, toRight)) : 0
-      bar.style.transform = `translateX(${shift}px)`
+      // Of a part that fills the frame they take a corner.
+      const room = (opensAbove ? place.top - top : bottom - place.top) - tools.height - GAP
+      const away = Math.max(0, Math.min(reachOfPart(place), room))
+      bar.style.transform = `translate(${shift}px, ${opensAbove ? -away : away}px)`
     }
-    return keepPlaced(place, [frame, bar])
-  }, [barRef, x])
+    return keepPlaced(arrange, [frame, bar, drawing])
+  }, [barRef, x, opensAbove])
 }

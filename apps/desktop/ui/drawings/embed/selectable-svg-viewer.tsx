@@ -165,12 +165,20 @@ export function SelectableSvgViewer({
       {pane ? (
         <>
           {selectionBar}
-          {pane.target && !moveStatus && createPortal([header, status], pane.target)}
+          {pane.target &&
+            !moveStatus &&
+            createPortal(
+              <>
+                {header}
+                {status}
+              </>,
+              pane.target,
+            )}
         </>
       ) : (
         <ViewLine status={status}>
-          {selectionBar}
           {header}
+          {selectionBar}
         </ViewLine>
       )}
       <div className="min-h-0 flex-1">

@@ -4,6 +4,7 @@ import { ViewLine } from '../../kit/bars/view-line.tsx'
 import { Segment } from '../../kit/fields/segment.tsx'
 import { livenessOf } from '../../kit/feedback/spoken.tsx'
 import { Tooltip } from '../../kit/popups/tooltip.tsx'
+import { PictureSwitch } from '../embed/picture-switch.tsx'
 import { PreviewRecovery } from '../embed/preview-error.tsx'
 
 /** From where the board is looked at, and what of it shows. */
@@ -21,6 +22,8 @@ interface Props {
   sight: BoardSight | undefined
   onSight: (sight: BoardSight) => void
   hasModel: boolean
+  /** Leads to the board's drawing, where there is one to look at. */
+  onShowDrawing: (() => void) | undefined
   /** Gets the place for the selected part. */
   partSlot: Ref<HTMLDivElement>
   status: string
@@ -32,7 +35,7 @@ interface Props {
 }
 
 /** Stands above the picture of a board. */
-export function PreviewBar({ sight, onSight, hasModel, partSlot, status, kept, error, retry }: Props) {
+export function PreviewBar({ sight, onSight, hasModel, onShowDrawing, partSlot, status, kept, error, retry }: Props) {
   const disabled = !hasModel
   return (
     <ViewLine
@@ -57,6 +60,7 @@ export function PreviewBar({ sight, onSight, hasModel, partSlot, status, kept, e
     >
       {sight && (
         <>
+          {onShowDrawing && <PictureSwitch shown="realistic" onSwitch={onShowDrawing} />}
           <div className="zq-float zq-toolbar flex-none">
             <Segment
               label="Board side"

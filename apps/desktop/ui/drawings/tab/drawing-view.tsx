@@ -21,6 +21,7 @@ import { usePartEditing } from '../positioning/part-editing.ts'
 import { useUndoKey } from '../positioning/undo-key.ts'
 import { drawingKind, type Point } from '../viewer/svg-geometry.ts'
 import { askAboutLocation, askAboutSheet, sheetSurface } from './asking.ts'
+import { PictureSwitch } from '../embed/picture-switch.tsx'
 import { DrawingStatus } from './drawing-status.tsx'
 import type { ShownDrawing } from './drawing.ts'
 import { anchorPlace } from './anchor-place.ts'
@@ -36,10 +37,12 @@ interface Props {
   svg: string
   onSelectSheet: (path: string) => void
   onOpenChecks?: (() => void) | undefined
+  onShowPreview?: (() => void) | undefined
 }
 
 /** A saved drawing, and what can be done on it. Mount it afresh for each project and kind. */
-export function DrawingView({ projectId, kind, active, drawing, svg, onSelectSheet, onOpenChecks }: Props) {
+export function DrawingView({ projectId, kind, active, drawing, svg, onSelectSheet, ...ways }: Props) {
+  const { onOpenChecks, onShowPreview } = ways
   const { baseUrl } = useCore()
   const boxRef = useRef<HTMLDivElement>(null)
   const canvas = useUiStore((ui) => ui.canvasMode)
@@ -141,13 +144,15 @@ export function DrawingView({ projectId, kind, active, drawing, svg, onSelectShe
           onPartActions={canvas ? showPartActions : undefined}
           editing={isBoard ? editing : undefined}
           header={
-            kind === 'schematic' && (
+            kind === 'schematic' ? (
               <SchematicSheetNav
                 sheets={drawing.sheets}
                 selected={sheet?.path}
                 busy={comments.isBusy || drawing.live.updating}
                 onSelect={selectSheet}
               />
+            ) : (
+              onShowPreview && <PictureSwitch shown="drawing" onSwitch={onShowPreview} />
             )
           }
           status={

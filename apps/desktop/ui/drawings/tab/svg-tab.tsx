@@ -19,11 +19,15 @@ interface Props {
   /** Off while another of several views side by side is in use. */
   active?: boolean
   onOpenChecks?: (() => void) | undefined
+  /** Shows the board as it will look, in place of its drawing. */
+  onShowPreview?: (() => void) | undefined
 }
 
-type ViewProps = Pick<Props, 'onOpenChecks'>
+type ViewProps = Pick<Props, 'onOpenChecks' | 'onShowPreview'>
 
-export const PcbTab = ({ onOpenChecks }: ViewProps) => <SvgTab kind="pcb" onOpenChecks={onOpenChecks} />
+export const PcbTab = ({ onOpenChecks, onShowPreview }: ViewProps) => (
+  <SvgTab kind="pcb" {...{ onOpenChecks, onShowPreview }} />
+)
 export const SchematicTab = ({ onOpenChecks }: ViewProps) => <SvgTab kind="schematic" onOpenChecks={onOpenChecks} />
 
 /** The saved drawing of the open project's board. A part that is looked for shows over it, and leaves it as it was. */
@@ -49,7 +53,7 @@ export function SvgTab(props: Props) {
   )
 }
 
-function SvgTabContent({ kind, active = true, onOpenChecks }: Props) {
+function SvgTabContent({ kind, active = true, ...ways }: Props) {
   const { baseUrl } = useCore()
   const projectId = useUiStore((ui) => ui.activeProjectId)
   const sheetKey = rootSheetKey(baseUrl, projectId ?? '')
@@ -85,7 +89,7 @@ function SvgTabContent({ kind, active = true, onOpenChecks }: Props) {
       return (
         <DrawingView
           key={projectId}
-          {...{ projectId: projectId!, kind, active, drawing, svg: drawing.svg!, onOpenChecks }}
+          {...{ projectId: projectId!, kind, active, drawing, svg: drawing.svg!, ...ways }}
           onSelectSheet={selectSheet}
         />
       )

@@ -55,7 +55,8 @@ export class BoardComponentVisibility {
   }
 }
 
-const [TINT, GLOW] = [new Color('#22d3ee'), new Color('#087d91')]
+const [TINT, GLOW] = [new Color('#22d3ee'), new Color('#032f37')]
+const STRENGTH = 0.35
 
 /** Colours the selected part. Other parts may share its materials, so it gets copies of its own. */
 export class ModelPartTint {
@@ -87,7 +88,7 @@ export class ModelPartTint {
 
 function tintedCopy(material: Material): Material {
   const copy = material.clone() as Material & { color?: Color; emissive?: Color }
-  copy.color?.copy(TINT)
+  copy.color?.lerp(TINT, STRENGTH) // one still sees which part it is
   copy.emissive?.copy(GLOW)
   return copy
 }

@@ -60,6 +60,8 @@ export class ModelStage {
 
   #highlight = new Box3()
   #highlighted = ''
+  /** The highlighted part's frame and reference, over the picture. */
+  readonly #mark = document.createElement('div')
   /** The highlighted part that the camera keeps in sight, until the user moves it. */
   #framed: string | undefined
   #motion = 0
@@ -68,7 +70,10 @@ export class ModelStage {
   constructor(viewport: HTMLElement, onLost: () => void) {
     const { surface, scene } = this.#studio
     surface.tabIndex = 0
-    viewport.append(surface)
+    this.#mark.className = 'zq-selection zq-selection-frame'
+    this.#mark.ariaHidden = 'true'
+    this.#mark.append(document.createElement('b'))
+    viewport.append(surface, this.#mark)
     scene.add(this.#root)
     this.#controls = new OrbitControls(this.#free, surface)
     listenToKeys(this.#controls, surface)
@@ -149,6 +154,7 @@ export class ModelStage {
     const { dataset } = this.#studio.surface
     dataset['tintedMeshes'] = String(this.#tint.apply(objects))
     dataset['selectedComponent'] = this.#highlight.isEmpty() ? '' : ref
+    this.#mark.firstElementChild!.textContent = ref
     if (this.#framed !== undefined) this.frameHighlight(false)
     this.#frames.render()
   }
@@ -217,6 +223,7 @@ export class ModelStage {
     this.#controls.dispose()
     this.#tint.clear()
     this.#clearModel()
+    this.#mark.remove()
     this.#studio.dispose()
   }
 
@@ -304,6 +311,7 @@ export class ModelStage {
   /** Tells where the part is in the picture. */
   #measureHighlight(camera: Camera) {
     const { dataset } = this.#studio.surface
+    this.#mark.hidden = this.#highlight.isEmpty()
     if (this.#highlight.isEmpty()) {
       delete dataset['componentBounds']
       return
@@ -318,6 +326,13 @@ export class ModelStage {
       right: seen.max.x,
       top: seen.max.y,
       bottom: seen.min.y,
+    })
+    const percent = (length: number) => `${50 * length}%`
+    Object.assign(this.#mark.style, {
+      left: percent(1 + seen.min.x),
+      top: percent(1 - seen.max.y),
+      width: percent(seen.max.x - seen.min.x),
+      height: percent(seen.max.y - seen.min.y),
     })
   }
 

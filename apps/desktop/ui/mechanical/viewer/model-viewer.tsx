@@ -2,6 +2,7 @@ import { type KeyboardEvent, useEffect, useEffectEvent, useMemo, useState } from
 import { useProjectBlob } from '../../../data/accessors/project-blobs.ts'
 import { PartSelectionBar } from '../../drawings/embed/part-selection-bar.tsx'
 import { type SelectionSource, useBoardPartSelection } from '../../drawings/selection/board-part-selection.ts'
+import '../../drawings/viewer/marks.css'
 import { Button } from '../../kit/button.tsx'
 import { cn } from '../../kit/cn.ts'
 import { takesText } from '../../kit/focus/keys.ts'

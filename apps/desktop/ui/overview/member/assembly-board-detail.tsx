@@ -89,7 +89,8 @@ export function AssemblyBoardDetail({ projectId, detail, current, checking, fail
       comment?.projectId === projectId && comment.view === 'pcb' && comment.board?.sourceId === sourceId,
   )
   const [native, setNative] = useState(() => edit.getState().move !== null)
-  if (reveals && !native) setNative(true) // it stays when the comment has been found
+  // It stays when the comment has been found, and when the finding is closed, as by a click on its part.
+  if ((reveals || finding) && !native) setNative(true)
   const showsDrawing = tab !== '3d' && tab !== 'schematic' && (finding !== null || reveals || native)
 
   useAssistantSurface({
@@ -199,6 +200,7 @@ export function AssemblyBoardDetail({ projectId, detail, current, checking, fail
               canPosition={wasCurrent && current.editing === 'explicit-source-tools'}
               finding={findingCard}
               onDismissFinding={dismissFinding}
+              onShowPreview={() => showDrawing(false)}
               visible={showsDrawing}
             />
           ) : (

@@ -7,6 +7,7 @@ import { NativePartTools } from '../../drawings/embed/native-part-tools.tsx'
 import { SelectableSvgViewer } from '../../drawings/embed/selectable-svg-viewer.tsx'
 import { usePartEditing } from '../../drawings/positioning/part-editing.ts'
 import { useUndoKey } from '../../drawings/positioning/undo-key.ts'
+import { PictureSwitch } from '../../drawings/embed/picture-switch.tsx'
 import { anchorPlace } from '../../drawings/tab/anchor-place.ts'
 import type { DrawingBox, Point } from '../../drawings/viewer/svg-geometry.ts'
 import { Button } from '../../kit/button.tsx'
@@ -29,6 +30,8 @@ interface Props {
   /** The finding that is looked at, over the drawing. */
   finding: ((box: DrawingBox | null) => ReactNode) | null
   onDismissFinding: () => void
+  /** Shows the board as it will look, in place of its drawing. */
+  onShowPreview: () => void
   visible: boolean
 }
 
@@ -68,6 +71,7 @@ export function AssemblyPcbDrawing(props: Props) {
         selectionView="pcb"
         viewKey={`${projectId}/${board.sourceId}/${directory}`}
         fitLabel="Fit board"
+        header={<PictureSwitch shown="drawing" onSwitch={props.onShowPreview} />}
         status={props.status}
         toolbar={
           <Button variant="ghost" size="sm" onClick={comments.openList}>

@@ -5,7 +5,7 @@ import { render } from 'vitest-browser-react'
 import { coreThat } from '../../../../../tests/answering-core.tsx'
 import { fillScreens } from '../../../../../tests/page-screens.tsx'
 import { BOARD_VIEWS } from '../../state/board-views.ts'
-import { useUiStore } from '../../state/ui-store.ts'
+import { type UiState, useUiStore } from '../../state/ui-store.ts'
 import { BoardPanel } from './board-panel.tsx'
 
 fillScreens()
@@ -42,6 +42,13 @@ test('on the canvas the saved board shows as it will look, until a comment or th
   useUiStore.setState({ commentToReveal: null }) // the drawing has found it
   await shown('pcb').toBeVisible()
 
+  await page.getByLabelText('More board tools').click()
+  await button('Realistic board view').click()
+  await shown('preview').toBeVisible()
+  useUiStore.setState({ rootFinding: { projectId: 'amp' } as UiState['rootFinding'] })
+  await shown('pcb').toBeVisible()
+  useUiStore.getState().dismissRootFinding() // the part there was clicked
+  await shown('pcb').toBeVisible()
   await page.getByLabelText('More board tools').click()
   await button('Realistic board view').click()
   await shown('preview').toBeVisible()

@@ -192,5 +192,6 @@ function Body({ area, tab, projectId, preview, drawing, openChecks }: Panel) {
     if (area === 'boards' && preview && Preview)
       return <Preview key={projectId} projectId={projectId} mode={preview} onShowDrawing={drawing.show} />
   }
-  return <TabBody canvas tab={tab} exportFocus={area === 'outputs'} onOpenChecks={openChecks} />
+  const views = { onOpenChecks: openChecks, onShowPreview: drawing.toggle }
+  return <TabBody canvas tab={tab} exportFocus={area === 'outputs'} {...views} />
 }

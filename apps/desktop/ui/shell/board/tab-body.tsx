@@ -6,6 +6,7 @@ interface Props {
   canvas?: boolean
   exportFocus?: boolean
   onOpenChecks?: () => void
+  onShowPreview?: () => void
 }
 
 /** The screen of a board view, which begins afresh with each project. */

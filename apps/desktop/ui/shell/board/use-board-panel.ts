@@ -55,7 +55,8 @@ function useNativeDrawing(projectId: string | null) {
     return { projectId, native: hasWork }
   })
   const native = chosen.projectId === projectId && chosen.native
-  if (reveal && !native) setChosen({ projectId, native: true }) // it stays when the comment has been found
+  // It stays when the comment has been found, and when the finding is closed, as by a click on its part.
+  if ((reveal || finding) && !native) setChosen({ projectId, native: true })
   const show = (isNative: boolean) => {
     setChosen({ projectId, native: isNative })
     useUiStore.getState().setWorkspaceTab('pcb')
