@@ -5,6 +5,7 @@ import { expect, vi } from 'vitest'
 import { assemblyOf, boardProject } from '../../../../../tests/board-project.ts'
 import { openChat, test } from '../../../../../tests/chat.ts'
 import { partsPrompt, shoppingListPrompt } from '../../../../desktop/ui/chat/composer/slash-commands.ts'
+import { ChatFile } from '../chat-file.ts'
 import { PHRASES } from './phrases.ts'
 import { agrees, closest, plainWords } from './wording.ts'
 import { startCore } from '../../../../../tests/core-process.ts'
@@ -291,8 +292,8 @@ test('a killed core service goes on with every chat as far as it was', async ({ 
   await send('rehearse [{"say": "Half an answer"}, {"ask": {"question": "Which one?"}}]')
   await send('rehearse [{"say": "Next"}]')
   const { requestId } = await request('question')
-  const file = join(folder, 'home/threads', `${threadId}.json`)
-  await vi.waitFor(async () => expect(await readFile(file, 'utf8')).toContain(requestId))
+  const stored = async () => JSON.stringify(await new ChatFile(join(folder, 'home/threads'), threadId).read())
+  await vi.waitFor(async () => expect(await stored()).toContain(requestId))
   close()
   process.kill(first.pid, 'SIGKILL')
 
