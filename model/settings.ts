@@ -5,6 +5,13 @@ import { text } from './fields.ts'
 
 const textOrNull = z.string().nullable().default(null)
 
+/** Pasted paths come with blanks around them, and from Windows in quotation marks. */
+const pathOrNull = z
+  .string()
+  .overwrite((path) => path.trim().replace(/^"(.*)"$/, '$1'))
+  .nullable()
+  .default(null)
+
 /** The router that the user pinned for route runs. The board engines of the router catalog can't be pinned. */
 export const PinnedRouter = z.enum(['qel_router', 'freerouting', 'wirewright'])
 export type PinnedRouter = z.infer<typeof PinnedRouter>
@@ -14,7 +21,7 @@ export type AgentPermissionMode = z.infer<typeof AgentPermissionMode>
 
 export const AgentSettings = z.object({
   /** Null: the program is looked for on the search path. */
-  binaryPath: textOrNull,
+  binaryPath: pathOrNull,
   /** Null: the agent's own default. */
   model: textOrNull,
   effort: ReasoningEffort.nullish(),
@@ -67,9 +74,9 @@ export type VoiceSettings = z.infer<typeof VoiceSettings>
  */
 export const Settings = z.object({
   /** Null: the KiCad that the installation provides. */
-  kicadCliPath: textOrNull,
+  kicadCliPath: pathOrNull,
   /** Null: found automatically. */
-  ngspicePath: textOrNull,
+  ngspicePath: pathOrNull,
   /** Null: the bridge's default origin. */
   qkPcbBridgeUrl: textOrNull,
   /** Outdated. It stays so that stored settings keep reading; nothing may start to use it. */
@@ -79,7 +86,7 @@ export const Settings = z.object({
   /** Null: the default manifest on the maker's download host. */
   wirewrightManifestUrl: textOrNull,
   /** A KiCadRoutingTools build to use in place of the installed copy. */
-  krtDir: textOrNull,
+  krtDir: pathOrNull,
   /** Whether board tools install a missing engine when a step first needs it. */
   autoInstallEngines: z.boolean().default(true),
   defaultAgent: AgentId.default('claude'),

@@ -1,4 +1,4 @@
-import { findProgram } from '@orvenix/common/node/programs'
+import { findProgram, nothingAt } from '@orvenix/common/node/programs'
 import type { CoreStatusReport } from '@orvenix/model/core-service'
 import { sleep } from './base/clock.ts'
 import type { Core } from './core.ts'
@@ -18,9 +18,12 @@ export async function inspectComputer(
   await Promise.race([Promise.all(core.agents.map(async (agent) => agent.look?.())), sleep(LOOK_MS)])
   const warnings = [
     kicadCliPath && !kicad
-      ? (kicadFailure(kicadCliPath) ?? `${kicadCliPath} of the settings is no kicad-cli of KiCad 8 or later.`)
+      ? (kicadFailure(kicadCliPath) ??
+        (findProgram([kicadCliPath])
+          ? `${kicadCliPath} of the settings is no kicad-cli of KiCad 8 or later.`
+          : nothingAt(kicadCliPath)))
       : '',
-    ngspicePath && !ngspice ? `The ngspice program ${ngspicePath} of the settings is missing.` : '',
+    ngspicePath && !ngspice ? nothingAt(ngspicePath) : '',
   ]
   return {
     version: VERSION,

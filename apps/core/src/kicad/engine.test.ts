@@ -35,7 +35,7 @@ test('the user’s KiCad checks where it can, and the reports say who has', asyn
   }
   const before = (await core.projects.get(id).files()).map(({ path }) => path)
   const kicadCliPath = await writeProgram(dirname(core.home), 'kicad-cli', standIn(''))
-  await client.patchSettings({ kicadCliPath })
+  await client.patchSettings({ kicadCliPath: ` "${kicadCliPath}" ` }) // as it is pasted from Windows' Explorer
   expect((await client.doctor()).kicad).toEqual({ found: true, path: kicadCliPath, version: '9.0.2' })
 
   expect(await check('verify_drc')).toMatchObject({

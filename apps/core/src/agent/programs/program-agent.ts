@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync, realpathSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { messageOf } from '@orvenix/common/message-of'
-import { findProgram } from '@orvenix/common/node/programs'
+import { findProgram, nothingAt } from '@orvenix/common/node/programs'
 import { AgentInfo } from '@orvenix/model/agents'
 import type { Settings } from '@orvenix/model/settings'
 import * as z from 'zod'
@@ -71,7 +71,7 @@ export class ProgramAgent implements Agent {
       id,
       displayName,
       installed: Boolean(path),
-      installHint: installHint(this.#program),
+      installHint: this.#chosenPath ? nothingAt(this.#chosenPath) : installHint(this.#program),
       path,
       ...about,
       supportsSupervised: true,
@@ -111,7 +111,10 @@ export class ProgramAgent implements Agent {
 
   async run(turn: Turn): Promise<void> {
     const path = this.#find()
-    if (!path) throw new Error(`${this.#program.displayName} could not be started. It is not installed.`)
+    if (!path) {
+      const reason = this.#chosenPath ? nothingAt(this.#chosenPath) : 'It is not installed.'
+      throw new Error(`${this.#program.displayName} could not be started. ${reason}`)
+    }
     const { threadId } = turn.run
     await this.#processes.get(threadId)?.gone // two must not work on one session
 
@@ -154,8 +157,13 @@ export class ProgramAgent implements Agent {
   }
 
   #find(): string | undefined {
-    const chosen = this.#services.settings.get().agents[this.#program.id]?.binaryPath
+    const chosen = this.#chosenPath
     return findProgram(chosen ? [chosen] : this.#program.names, { PATH: agentPath() }) ?? undefined
+  }
+
+  /** The program that the settings name. */
+  get #chosenPath(): string | null | undefined {
+    return this.#services.settings.get().agents[this.#program.id]?.binaryPath
   }
 
   /** Where an agent works in a chat without a project. */

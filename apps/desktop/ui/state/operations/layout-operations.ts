@@ -33,6 +33,9 @@ export interface LayoutOperations {
   setSketchOpen: (open: boolean, mode?: SketchMode, sourcePath?: string | null) => void
 }
 
+/** The list of conversations would lie over the page. */
+const PAGE_AHEAD = { ...SCREENS_CLOSED, canvasNavigationOpen: false }
+
 export function layoutOperations(write: Write): LayoutOperations {
   return {
     setThemeId: (themeId) => write({ themeId }),
@@ -71,8 +74,8 @@ export function layoutOperations(write: Write): LayoutOperations {
           ...(state.canvasMode && { canvasNavigationOpen: false, assistantOpen: false }),
         }
       }),
-    setOrderFlowOpen: (open) => write(open ? { ...SCREENS_CLOSED, orderFlowOpen: true } : { orderFlowOpen: false }),
-    setInventoryOpen: (open) => write(open ? { ...SCREENS_CLOSED, inventoryOpen: true } : { inventoryOpen: false }),
+    setOrderFlowOpen: (open) => write(open ? { ...PAGE_AHEAD, orderFlowOpen: true } : { orderFlowOpen: false }),
+    setInventoryOpen: (open) => write(open ? { ...PAGE_AHEAD, inventoryOpen: true } : { inventoryOpen: false }),
 
     setProjectPickerOpen: (open) => write({ projectPickerOpen: open }),
     setPaletteOpen: (open) => write({ paletteOpen: open }),
