@@ -58,6 +58,7 @@ export const cadEnclosure = defineTool({
     const { about, files } = await inWorker('makeCase', { ...pcb, shapes, order }, at.signal)
     await board.project.change(async (writer) => {
       at.signal.throwIfAborted()
+      await writer.expectFree([...files.map(({ name }) => stem + name), spec].map((path) => board.prefix + path))
       for (const { name: ending, data } of files) {
         // Only outputs can have a receipt.
         if (boardPath) await writer.write(board.prefix + stem + ending, data)

@@ -207,6 +207,9 @@ async function boardFile({ placement: { path }, fit }: DesignBoard, { project }:
   return { name: path, data }
 }
 
+/** A lid and a drawing. Those that aren't made anew are of an earlier case. */
+const SOMETIMES_MADE = ['-lid.stl', '.svg']
+
 /** Case, boards and design in one file, for whoever prints it or goes on with it. */
 async function build({ design, expectedRevision }: Asked<'build'>, at: ToolContext): Promise<CadFitAnswer<'build'>> {
   const { boards, file, source, revision } = await materialOf(design, at)
@@ -233,6 +236,8 @@ async function build({ design, expectedRevision }: Asked<'build'>, at: ToolConte
   const isOfOwnBoard = inputs.length === 1 && inputs[0]?.path === PCB_PATH
   await at.project.change(async (writer) => {
     at.signal.throwIfAborted()
+    const endings = [...made.map(({ name }) => name), ...SOMETIMES_MADE]
+    await writer.expectFree([...endings.map((name) => stem + name), spec, ENCLOSURE_ARCHIVE_PATH])
     for (const { name, data } of made) {
       if (isOfOwnBoard) await at.board.output(writer, stem + name, data, 'pcb', inputs)
       else {
@@ -241,8 +246,7 @@ async function build({ design, expectedRevision }: Asked<'build'>, at: ToolConte
         await writer.remove(receiptPath(stem + name))
       }
     }
-    // A lid and a drawing that aren't made anew are those of an earlier case.
-    for (const name of ['-lid.stl', '.svg']) {
+    for (const name of SOMETIMES_MADE) {
       if (made.some((one) => one.name === name)) continue
       await writer.remove(stem + name)
       await writer.remove(receiptPath(stem + name))
