@@ -118,11 +118,16 @@ test('a long call goes on as a job that can be watched, cancelled, and found aft
     start('refuse', { late: true }),
     start('wait', { turns: 2 }),
   ])
-  expect(await waiting.read()).toMatchObject({ kind: 'wait', status: 'running', progress: 0.5, note: 'Half way' })
+  // On a busy machine a call is answered before its tool has begun.
+  await vi.waitFor(async () =>
+    expect(await waiting.read()).toMatchObject({ kind: 'wait', status: 'running', progress: 0.5, note: 'Half way' }),
+  )
   expect(await app.read(`/jobs/${endless.jobId}/cancel`, { method: 'POST' })).toEqual({ ok: true })
   expect(await app.read(`/jobs/${endless.jobId}/cancel`, { method: 'POST' })).toEqual({ ok: false })
-  end.emit('refuse')
-  await vi.waitFor(async () => expect((await failing.read()).status).toBe('failed'))
+  await vi.waitFor(async () => {
+    end.emit('refuse')
+    expect((await failing.read()).status).toBe('failed')
+  })
   end.emit('wait')
   await vi.waitFor(async () => expect((await waiting.read()).status).toBe('done'))
 
@@ -138,7 +143,13 @@ test('a long call goes on as a job that can be watched, cancelled, and found aft
 
   const last = await start('wait', { turns: 2 })
   const next = await openCore({ ...app.core, tools })
-  expect(next.jobs.list(project.id).map(({ status }) => status)).toEqual(['failed', 'cancelled', 'failed', 'done'])
+  const found = next.jobs.list(project.id).map(({ id, status }) => [id, status])
+  expect(found[0]).toEqual([last.jobId, 'failed'])
+  expect(Object.fromEntries(found.slice(1))).toEqual({
+    [waiting.jobId]: 'done',
+    [failing.jobId]: 'failed',
+    [endless.jobId]: 'cancelled',
+  })
   app.core.jobs.cancel(last.jobId)
 })
 

@@ -4,8 +4,8 @@ import { sha256 } from '@orvenix/common/node/sha256'
 import { MadeExports, PackedFiles } from '@orvenix/model/outputs'
 import { expect } from 'vitest'
 import { test } from '../../../../../tests/served-routes.ts'
+import { toolAnswer } from '../../../../../tests/tool-answer.ts'
 import { inspectOutputRevision } from '../../../../desktop/data/inspections/output-revisions.ts'
-import { runTool } from '../../../../desktop/data/connection/run-tool.ts'
 import { pcbToolJson } from '../../../../desktop/data/inspections/tool-reply.ts'
 
 const lamp = await readFile(new URL('../../board/fixtures/lamp.kicad_pcb', import.meta.url), 'utf8')
@@ -15,7 +15,7 @@ test('a package holds what was exported of the saved board, until the board chan
   const { id } = await client.createProject('Lamp')
   await client.writeFile(id, 'board.kicad_pcb', lamp)
   const call = async (tool: string, args = {}) =>
-    pcbToolJson(await runTool(client, tool, { projectId: id, ...args }, 'unfinished'))
+    pcbToolJson(await toolAnswer(client, tool, { projectId: id, ...args }))
   const expectedSourceSha256 = sha256(lamp)
 
   const gerbers = MadeExports.parse(await call('export_gerbers', { expectedSourceSha256 }))
@@ -38,7 +38,7 @@ test('a package holds what was exported of the saved board, until the board chan
   expect(await Promise.all(outputs.map(state))).toEqual(['inputs-unchanged', 'inputs-unchanged'])
   await client.writeFile(id, 'board.kicad_pcb', lamp.replace('330', '470'))
   expect(await Promise.all(outputs.map(state))).toEqual(['input-changed', 'input-changed'])
-  const late = await runTool(client, 'export_drill', { projectId: id, expectedSourceSha256 }, 'unfinished')
+  const late = await toolAnswer(client, 'export_drill', { projectId: id, expectedSourceSha256 })
   expect(late).toMatchObject({ isError: true })
 
   await call('export_drill')
@@ -57,7 +57,7 @@ test('a new export takes the place of the last one, and leaves the files of othe
 }) => {
   const { id } = await client.createProject('Lamp')
   await client.writeFile(id, 'board.kicad_pcb', lamp)
-  const run = (tool: string, args = {}) => runTool(client, tool, { projectId: id, ...args }, 'unfinished')
+  const run = (tool: string, args = {}) => toolAnswer(client, tool, { projectId: id, ...args })
   await client.writeFile(id, 'exports/gerbers/board-job.gbrjob', '{}')
   expect(await run('export_zip')).toMatchObject({ isError: true }) // no layers, no package
   await client.writeFile(id, 'exports/gerbers/panel.gbr', 'made by hand')
@@ -81,7 +81,7 @@ test('who goes on with the imported board learns that the project works on its c
   app: { client },
 }) => {
   const { id } = await client.createProject('Lamp')
-  const run = async (tool: string) => pcbToolJson(await runTool(client, tool, { projectId: id }, 'unfinished'))
+  const run = async (tool: string) => pcbToolJson(await toolAnswer(client, tool, { projectId: id }))
   const told = async () => {
     const [{ changedOriginal }, { warnings }] = await Promise.all([client.getProject(id), client.projectOrder(id)])
     return [changedOriginal, ...warnings].filter((line) => line?.includes('kicad/'))

@@ -3,8 +3,8 @@ import { join } from 'node:path'
 import { StencilFiles } from '@orvenix/model/outputs'
 import { expect } from 'vitest'
 import { test } from '../../../../../tests/served-routes.ts'
+import { toolAnswer } from '../../../../../tests/tool-answer.ts'
 import { inspectOutputRevision } from '../../../../desktop/data/inspections/output-revisions.ts'
-import { runTool } from '../../../../desktop/data/connection/run-tool.ts'
 import { pcbToolJson } from '../../../../desktop/data/inspections/tool-reply.ts'
 
 const sample = await readFile(new URL('../../../samples/projects/USB timer/board.kicad_pcb', import.meta.url), 'utf8')
@@ -14,7 +14,7 @@ test('stencils have an opening for each pad with paste, and say where they lie',
   await client.writeFile(id, 'board.kicad_pcb', sample)
   const { folder } = core.projects.get(id)
   const call = async (tool: string, args = {}) =>
-    StencilFiles.parse(pcbToolJson(await runTool(client, tool, { projectId: id, ...args }, 'unfinished')))
+    StencilFiles.parse(pcbToolJson(await toolAnswer(client, tool, { projectId: id, ...args })))
 
   const printed = await call('export_stencil', { thicknessMm: 0.2 })
   expect(printed.path).toBe(join(folder, 'exports/stencil-top.stl'))
@@ -42,7 +42,7 @@ test('stencils have an opening for each pad with paste, and say where they lie',
   const target = { path: 'exports/laser-stencil-top.dxf', board: { projectId: id, directory: '.' } }
   expect((await inspectOutputRevision(client, target)).state).toBe('inputs-unchanged')
 
-  const refused = await runTool(client, 'export_laser_stencil', { projectId: id, speedMmPerS: 0 }, 'unfinished')
+  const refused = await toolAnswer(client, 'export_laser_stencil', { projectId: id, speedMmPerS: 0 })
   expect(refused).toMatchObject({ isError: true, text: 'The speed has to be at least 0.1, not 0.' })
 })
 

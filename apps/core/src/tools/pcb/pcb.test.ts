@@ -4,6 +4,7 @@ import { BoardLayers } from '@orvenix/model/board-layers'
 import { PcbPlacementResult } from '@orvenix/model/pcb-inspection'
 import { expect, vi } from 'vitest'
 import { test } from '../../../../../tests/served-routes.ts'
+import { toolAnswer } from '../../../../../tests/tool-answer.ts'
 import { assemblyOf } from '../../../../../tests/board-project.ts'
 import {
   inspectBoardModelRevision,
@@ -44,8 +45,9 @@ test('the page trusts what is drawn from a board until the board changes', async
 
   await client.writeFile(id, PCB, lamp.replace('330', '470'))
   expect(await states()).toEqual(['source-changed', 'source-changed', 'input-changed'])
-  const late = await client.callTool('render_pcb_svg', { projectId: id, expectedSourceSha256 })
-  expect(late).toMatchObject({ result: { isError: true } })
+  expect(await toolAnswer(client, 'render_pcb_svg', { projectId: id, expectedSourceSha256 })).toMatchObject({
+    isError: true,
+  })
 })
 
 test('work for whoever looks at a board ends when another one is saved', async ({ app: { client, core } }) => {

@@ -2,7 +2,7 @@ import { buildZip } from '@orvenix/common/zip'
 import sharp from 'sharp'
 import { expect } from 'vitest'
 import { test } from '../../../../../tests/served-routes.ts'
-import { runTool } from '../../../../desktop/data/connection/run-tool.ts'
+import { toolAnswer } from '../../../../../tests/tool-answer.ts'
 import { buildBoardArt } from '../../../../desktop/ui/artwork/geometry/package/board-art.ts'
 import type { RawArtOptions } from '@orvenix/model/artwork/options'
 
@@ -16,9 +16,6 @@ const artwork = buildBoardArt(black, options)
 const packed = (files: Record<string, string>) =>
   buildZip(Object.entries(files).map(([name, text]) => ({ name, data: new TextEncoder().encode(text) })))
 
-/** On a busy machine the tool is a job, and its refusal a failure. */
-const refused = ({ message }: Error) => ({ isError: true, text: message })
-
 test('a picture becomes the same board as in the Artwork view, until there are parts on it', async ({ app }) => {
   const { client } = app
   const { id } = await client.createProject('Art cat.png')
@@ -26,8 +23,7 @@ test('a picture becomes the same board as in the Artwork view, until there are p
     .png()
     .toBuffer()
   await client.writeFile(id, 'sketches/cat.png', new Blob([Uint8Array.from(cat)]))
-  const make = (wishes: object) =>
-    runTool(client, 'silk_art', { projectId: id, ...options, ...wishes }, 'unfinished').catch(refused)
+  const make = (wishes: object) => toolAnswer(client, 'silk_art', { projectId: id, ...options, ...wishes })
   const image = 'sketches/cat.png'
   expect(await make({ image })).toMatchObject({ json: { files: [PCB, 'board.kicad_pro', 'renders/top.svg'] } })
   const drawn = (await client.readFile(id, PCB)).replace(/\t\t\(stackup\n[^]*?\n\t\t\)\n/, '')
@@ -54,7 +50,7 @@ test.for<[why: string, content: Uint8Array<ArrayBuffer> | undefined, sentence: s
 ])('no board is made when %s', async ([, content, sentence], { app: { client } }) => {
   const { id } = await client.createProject('Art')
   if (content) await client.writeFile(id, PACKAGE, new Blob([content]))
-  const answer = await runTool(client, 'silk_art', { projectId: id }, 'unfinished').catch(refused)
+  const answer = await toolAnswer(client, 'silk_art', { projectId: id })
   expect(answer).toMatchObject({ isError: true, text: expect.stringContaining(sentence) })
   const { files } = await client.getProject(id)
   expect(files.filter(({ path }) => path.includes('.kicad_'))).toEqual([])

@@ -1,9 +1,9 @@
 import { expect } from 'vitest'
 import { assemblyOf } from '../../../../../tests/board-project.ts'
 import { test } from '../../../../../tests/served-routes.ts'
+import { toolAnswer } from '../../../../../tests/tool-answer.ts'
 import type { CoreClient } from '../../../../desktop/data/connection/client.ts'
 import { readProjectBom } from '../../../../desktop/data/accessors/project-bom.ts'
-import { runTool } from '../../../../desktop/data/connection/run-tool.ts'
 
 /** A symbol on a sheet; one that is used several times has a reference for each use. */
 const symbol = (ref: string, value: string, more = '', uses: Record<string, string> = {}) => `
@@ -41,12 +41,7 @@ async function lamp(client: CoreClient, files: Record<string, string | object>) 
   const write = (path: string, content: string | object) =>
     client.writeFile(id, path, typeof content === 'string' ? content : JSON.stringify(content))
   for (const [path, content] of Object.entries(files)) await write(path, content)
-  // On a busy computer it goes on as a job, whose refusal is a failure.
-  const exported = (args: object) =>
-    runTool(client, 'export_bom', { projectId: id, ...args }, 'failed').catch((error: Error) => ({
-      isError: true,
-      text: error.message,
-    }))
+  const exported = (args: object) => toolAnswer(client, 'export_bom', { projectId: id, ...args })
   return { id, write, exported, read: () => readProjectBom(client, id) }
 }
 
@@ -75,7 +70,7 @@ test('a build takes what is fitted, once for each use of its sheet, and the hard
   expect(amplifier).toContain(`"'-5V"`) // else a spreadsheet would calculate it
   expect(screws).toBe('"H1","4","M3 screw","","","",""')
 
-  const packed = () => runTool(client, 'export_zip', { projectId: id }, 'failed')
+  const packed = () => toolAnswer(client, 'export_zip', { projectId: id })
   expect(await packed()).toMatchObject({ json: { files: ['bom.csv'], warnings: [] } })
   await write('filter.kicad_sch', FILTER.replace('100n', '220n'))
   expect(await packed()).toMatchObject({
@@ -100,7 +95,7 @@ test('what can’t be read is told, and all else still listed', async ({ app: { 
     hardwareIssue: expect.stringContaining('project.parts.json'),
     coverage: [{ status: 'incomplete-schematic', reason: expect.stringContaining('"left"') }],
   })
-  const added = await runTool(client, 'parts_add', { projectId: id, catalogId: 'm3-washer' }, 'failed')
+  const added = await toolAnswer(client, 'parts_add', { projectId: id, catalogId: 'm3-washer' })
   expect(added).toMatchObject({ isError: true, text: expect.stringContaining('project.parts.json') })
   expect(await client.readFile(id, 'project.parts.json')).toBe('{"schema":')
   expect(await exported({})).toMatchObject({ isError: true, text: expect.stringContaining('"left"') })

@@ -1,10 +1,10 @@
 import { expect } from 'vitest'
 import { test } from '../../../../../tests/served-routes.ts'
-import { runTool } from '../../../../desktop/data/connection/run-tool.ts'
+import { toolAnswer } from '../../../../../tests/tool-answer.ts'
 
 test('of a product whose boards lie in folders, each circuit says for which one it is', async ({ app: { client } }) => {
   const { id: projectId } = await client.createProject('Clock')
-  const call = (name: string, args: object) => runTool(client, name, { projectId, ...args }, 'unfinished')
+  const call = (name: string, args: object) => toolAnswer(client, name, { projectId, ...args })
   for (const name of ['Display', 'Power']) await call('board_add', { name, width: 30, height: 20 })
   const parts = ['R1', 'R2'].map((ref) => ({ ref, value: '1k', pins: ['+5V', 'GND'] }))
   expect(await call('circuit_build', { parts })).toMatchObject({
