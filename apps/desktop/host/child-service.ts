@@ -40,11 +40,16 @@ export function sidecarEnvironment(env: NodeJS.ProcessEnv): Record<string, strin
 export async function endChild(child: ChildProcess, asked = false): Promise<void> {
   if (hasEnded(child)) return
   const ended = once(child, 'exit')
+  const hasGone = async () => {
+    const late = new AbortController()
+    await Promise.race([ended, sleep(GRACE_MS, undefined, { signal: late.signal }).catch(() => {})])
+    late.abort()
+    return hasEnded(child)
+  }
   if (!asked) child.kill()
-  const late = new AbortController()
-  await Promise.race([ended, sleep(GRACE_MS, undefined, { signal: late.signal }).catch(() => {})])
-  late.abort()
-  if (!hasEnded(child)) child.kill('SIGKILL')
+  if (await hasGone()) return
+  child.kill('SIGKILL')
+  await hasGone() // a busy computer takes a while for that, too
 }
 
 export const hasEnded = (child: ChildProcess): boolean => child.exitCode !== null || child.signalCode !== null

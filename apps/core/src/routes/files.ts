@@ -1,4 +1,4 @@
-import { readFile } from 'node:fs/promises'
+import { type FileHandle, readFile } from 'node:fs/promises'
 import { Readable } from 'node:stream'
 import { ProjectManifest } from '@orvenix/model/projects'
 import { type Context, Hono } from 'hono'
@@ -10,7 +10,18 @@ import { recordIn } from '../projects/record-file.ts'
 import { Refusal } from '../base/refusal.ts'
 import { bodyOf, type Env, FILE_LIMIT } from '../base/request.ts'
 
-/** The files of a project, byte for byte. They pass through without ever being in memory as a whole. */
+/** On Windows nobody can save a file that is open here, and a phone may take minutes for a model. These are read at once. */
+const READ_AT_ONCE = process.platform === 'win32' ? 64 * 1024 * 1024 : -1
+
+async function readAll(file: FileHandle): Promise<Buffer<ArrayBuffer>> {
+  try {
+    return await file.readFile()
+  } finally {
+    await file.close()
+  }
+}
+
+/** The files of a project, byte for byte. Large ones pass through without ever being in memory as a whole. */
 export const fileRoutes = ({ projects }: Pick<Core, 'projects'>) =>
   new Hono<Env>()
     .get('/projects/:id/files/*', async (c) => {
@@ -21,14 +32,16 @@ export const fileRoutes = ({ projects }: Pick<Core, 'projects'>) =>
       // Who only looks whether the file is there gets no error, which browsers would report.
       if (!file && c.req.query('missing') === 'empty') return c.body(null, 204)
       if (!file) throw new Refusal(404, 'file_not_found', `"${path}" does not exist.`)
-      const tag = contentTag(await file.stat())
+      const stats = await file.stat()
+      const tag = contentTag(stats)
       if (tag !== undefined) c.header('etag', tag)
       if (tag !== undefined && c.req.header('if-none-match') === tag) {
         await file.close()
         return c.body(null, 304)
       }
       // No length is announced: an editor may still change it, and who waits for more than comes waits for ever.
-      return c.body(Readable.toWeb(file.createReadStream()) as ReadableStream, 200, {
+      const isSmall = stats.size <= READ_AT_ONCE
+      return c.body(isSmall ? await readAll(file) : (Readable.toWeb(file.createReadStream()) as ReadableStream), 200, {
         'content-type': mediaType(path),
         'cache-control': 'no-store',
         'x-content-type-options': 'nosniff',
