@@ -41,7 +41,7 @@ Object.assign(process.env, {
   WINEDEBUG: '-all',
   WINEDLLOVERRIDES: 'mscoree,mshtml=',
   LC_ALL: 'C.UTF-8',
-  PATIENCE: process.env['PATIENCE'] ?? '60000', // Wine is slow, but what never comes shouldn't be waited for so long
+  PATIENCE: process.env['PATIENCE'] ?? '300000', // in Wine everything takes several times longer
   // The packages for Windows are installed from here: in Wine that takes very long.
   npm_config_os: 'win32',
   npm_config_cpu: 'x64',

@@ -90,7 +90,7 @@ test('our own findings stand in the report until a slow KiCad has checked', asyn
   ] as const) {
     const report = async () => JSON.parse(await client.readFile(id, path)) as Report
     const checked = runTool(client, name, { projectId: id }, 'unfinished')
-    const first = await vi.waitFor(report, { timeout: 20_000 })
+    const first = await vi.waitFor(report)
     expect(first).toMatchObject({ engine: 'built-in', awaited: 'KiCad 9.0.2' })
     expect(JSON.stringify(first)).toContain(ours)
     await writeFile(done, '')

@@ -18,7 +18,7 @@ test('an installed agent gets the job, and the checks say whether the board is f
   const finish = async () => {
     seen.clear()
     const { session } = await client.startFinishIt(id, { agentId: 'grok' })
-    await vi.waitFor(async () => expect((await client.getFinishIt(id)).session?.endedAt).toBeTruthy(), 60_000)
+    await vi.waitFor(async () => expect((await client.getFinishIt(id)).session?.endedAt).toBeTruthy())
     await vi.waitFor(() => expect(core.runs.list()).toEqual([]))
     const [message, answer] = await client.listMessages(session.threadId)
     expect(message?.contentMd).toBe('Finish the board.')

@@ -24,15 +24,15 @@ test('all previews follow their board, but for the one that the user keeps', asy
   )
   // Made after the drawing, if that were made.
   const layers = async () => (await client.getProject(projectId)).files.some(({ path }) => path.endsWith('layers.json'))
-  await expect.poll(layers, { timeout: 20_000 }).toBe(true)
+  await expect.poll(layers).toBe(true)
   expect([await drawing(), await model()]).toEqual(['source-changed', 'source-changed'])
 
   const kept = await captureKeptOutput(client, projectId, 'pcb-preview')
   useUiStore.getState().setKeptOutputChoice(keptOutputKey(client.baseUrl, projectId, 'pcb-preview'), kept)
   useUiStore.getState().setBoardTab('files')
-  await expect.poll(model, { timeout: 20_000 }).toBe('source-unchanged')
+  await expect.poll(model).toBe('source-unchanged')
   expect(await drawing()).toBe('source-changed')
 
   await change('\n\n')
-  await expect.poll(drawing, { timeout: 20_000 }).toBe('matches-source')
+  await expect.poll(drawing).toBe('matches-source')
 })
