@@ -10,7 +10,7 @@ import {
 import * as z from 'zod'
 import type { Board } from '../projects/boards.ts'
 import { timestamp } from '../base/clock.ts'
-import { recordAt } from '../projects/record-file.ts'
+import { changeRecord, recordAt } from '../projects/record-file.ts'
 import { Refusal } from '../base/refusal.ts'
 import { partFollower, PinnedPart, pinnedPart } from './pinned-parts.ts'
 
@@ -64,8 +64,8 @@ export async function changeComment(board: Board, id: string, change: BoardComme
 }
 
 async function changeComments(board: Board, change: (comments: KeptComment[]) => KeptComment[]): Promise<void> {
-  await board.project.change(async (writer) => {
-    const file = { contract: BOARD_COMMENTS_CONTRACT, comments: change(await keptComments(board)) }
-    await writer.write(board.prefix + BOARD_COMMENTS_PATH, `${JSON.stringify(file, null, 2)}\n`)
-  })
+  await changeRecord(board.project, board.prefix + BOARD_COMMENTS_PATH, KeptComments, (kept) => ({
+    contract: BOARD_COMMENTS_CONTRACT,
+    comments: change(kept?.comments ?? []),
+  }))
 }

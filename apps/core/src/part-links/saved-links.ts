@@ -1,7 +1,7 @@
 import { sameEndpoint } from '@orvenix/model/pin-map'
 import { PART_LINKS_CONTRACT, PART_LINKS_PATH, type PartLink, PartLinksFile } from '@orvenix/model/part-links'
 import type { Project, ReadableProject } from '../projects/project.ts'
-import { recordAt } from '../projects/record-file.ts'
+import { changeRecord, recordAt } from '../projects/record-file.ts'
 import { Refusal } from '../base/refusal.ts'
 
 /** How parts of the project's boards connect, as people have saved it. A damaged file is a failure, and stays as it is. */
@@ -9,11 +9,12 @@ export async function savedLinks(project: ReadableProject): Promise<PartLink[]> 
   return (await recordAt(project, PART_LINKS_PATH, PartLinksFile))?.record.links ?? []
 }
 
-const changeLinks = (project: Project, change: (links: PartLink[]) => PartLink[]): Promise<void> =>
-  project.change(async (writer) => {
-    const file: PartLinksFile = { contract: PART_LINKS_CONTRACT, links: change(await savedLinks(project)) }
-    await writer.write(PART_LINKS_PATH, `${JSON.stringify(file, null, 2)}\n`)
-  })
+async function changeLinks(project: Project, change: (links: PartLink[]) => PartLink[]): Promise<void> {
+  await changeRecord(project, PART_LINKS_PATH, PartLinksFile, (file): PartLinksFile => ({
+    contract: PART_LINKS_CONTRACT,
+    links: change(file?.links ?? []),
+  }))
+}
 
 const MOST = 1000
 

@@ -16,23 +16,19 @@ import {
 import * as z from 'zod'
 import { readBillOfMaterials } from '../../design/bill-of-materials.ts'
 import type { Project } from '../../projects/project.ts'
-import { recordAt } from '../../projects/record-file.ts'
+import { changeRecord } from '../../projects/record-file.ts'
 import { defineTool } from '../tool.ts'
 import { listInWords } from './bill-of-materials.ts'
 
 const toolset = 'project'
 
 /** The hardware of the product that stands on no board. */
-async function readParts(project: Project): Promise<ProjectPartLine[]> {
-  return (await recordAt(project, PROJECT_PARTS_FILE, ProjectPartsFile))?.record.parts ?? []
-}
-
-function changeParts(project: Project, change: (parts: ProjectPartLine[]) => ProjectPartLine[]) {
-  return project.change(async (writer) => {
-    const file: ProjectPartsFile = { schema: 1, parts: change(await readParts(project)) }
-    await writer.write(PROJECT_PARTS_FILE, `${JSON.stringify(file, null, 2)}\n`)
-    return { parts: file.parts }
-  })
+async function changeParts(project: Project, change: (parts: ProjectPartLine[]) => ProjectPartLine[]) {
+  const { parts } = await changeRecord(project, PROJECT_PARTS_FILE, ProjectPartsFile, (file): ProjectPartsFile => ({
+    schema: 1,
+    parts: change(file?.parts ?? []),
+  }))
+  return { parts }
 }
 
 const hardwareInWords = ({ parts }: ProjectParts) =>
