@@ -12,7 +12,13 @@ import { Button } from '../../kit/button.tsx'
 import { CheckLine } from '../../kit/fields/check-box.tsx'
 import { Field } from '../../kit/fields/field.tsx'
 import { Badge } from '../../kit/marks.tsx'
-import { installProgressView, isEngine, routerUsable, stateLabel } from '../../routing/runs/router-labels.ts'
+import {
+  automaticRouters,
+  installProgressView,
+  isEngine,
+  routerUsable,
+  stateLabel,
+} from '../../routing/runs/router-labels.ts'
 import { canRecheck, canUninstall, PRIMARY_LABELS, primaryAction, tone } from './router-actions.ts'
 import { SavedText } from './saved-text.tsx'
 
@@ -28,6 +34,7 @@ export function RoutersSection() {
   const uninstall = useUninstallRouter()
   const cancel = useCancelRouterInstall()
   const isBusy = change.isPending || uninstall.isPending || cancel.isPending
+  const names = automaticRouters(routers.data?.routers ?? []).map(({ displayName }) => displayName)
   const preferred = settings ? settings.preferredRouter : routers.data?.preferredRouter
 
   const failure = routers.error ?? change.error ?? install.error ?? uninstall.error ?? cancel.error
@@ -36,9 +43,10 @@ export function RoutersSection() {
   return (
     <>
       <p className="text-muted">
-        New projects keep today's default: Freerouting, falling back to qel_router when it is unavailable or fails.
-        Install optional routers here, then pick one as the default or at Vudaz Azidoz. Agents pass <code>router</code>{' '}
-        on <code>route_run</code>.
+        {names.length > 0 &&
+          `New projects keep today's default: ${names.join(', falling back when it is unavailable or fails to ')}. `}
+        Install optional routers here, then pick one as the default or in Routing. Agents pass <code>router</code> on{' '}
+        <code>route_run</code>.
       </p>
       {failure && (
         <p role="alert" className="text-danger">
@@ -65,7 +73,7 @@ export function RoutersSection() {
       </div>
       {preferred && (
         <Button size="sm" disabled={isBusy} onClick={() => change.mutate({ preferredRouter: null })}>
-          Use automatic default (Freerouting → qel_router)
+          Use automatic default{names.length > 0 && ` (${names.join(' → ')})`}
         </Button>
       )}
       {settings && (
@@ -207,7 +215,7 @@ function RouterCard({ router, isDefault, isBusy, isCancelling, ...act }: CardPro
         {action && (
           <Button
             size="sm"
-            variant={action === 'uninstall' ? 'danger' : 'primary'}
+            variant={action === 'uninstall' ? 'danger' : notice ? 'secondary' : 'primary'}
             disabled={action === 'cancel' ? isCancelling : isBusy}
             onClick={run[action]}
           >

@@ -37,7 +37,7 @@ export function AddEntry({ workspace, onImport, onFormats }: Props) {
           </button>
         </WorkspaceMenu>
       </header>
-      <div className="zq-body grid gap-2">
+      <div className="zq-body grid auto-rows-max gap-2">
         <Way icon="cube" name="Import 3D model" disabled={!editable} onClick={onImport}>
           Use your existing case or part
         </Way>

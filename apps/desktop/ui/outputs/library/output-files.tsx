@@ -39,7 +39,7 @@ export const OutputFiles = memo(function OutputFiles({ cards, actions }: Props) 
           {
             id: 'time',
             heading: 'Made',
-            width: 200,
+            width: 230,
             cell: ({ card }: ShownCard) => <span className="text-muted">{timeText(card.time)}</span>,
           },
         ]

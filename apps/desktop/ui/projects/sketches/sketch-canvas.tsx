@@ -13,16 +13,25 @@ interface Props {
   onChange: (scene: Scene) => void
 }
 
+const PENCIL: AppState['activeTool'] = {
+  type: 'freedraw',
+  customType: null,
+  lastActiveTool: null,
+  locked: false,
+}
+
 /** The canvas and its tools. */
 export function SketchCanvas({ scene, dark, onReady, onChange }: Props) {
   const [initialData] = useState(
     () =>
-      scene && {
-        elements: scene.elements,
-        appState: lastingState(scene.appState),
-        files: scene.files,
-        scrollToContent: scene.appState.scrollX === undefined,
-      },
+      scene
+        ? {
+            elements: scene.elements,
+            appState: lastingState(scene.appState),
+            files: scene.files,
+            scrollToContent: scene.appState.scrollX === undefined,
+          }
+        : { appState: { activeTool: PENCIL } }, // for whoever comes to draw
   )
   const [showsHelp, setShowsHelp] = useState(false)
   useEffect(() => {

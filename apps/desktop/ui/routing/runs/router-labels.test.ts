@@ -54,7 +54,7 @@ test('routers can be chosen when they can run; engines never', () => {
   expect(options).toEqual([
     {
       id: 'default',
-      label: 'Default (Freerouting → qel_router)',
+      label: 'Default (Freerouting → Grid router)',
       disabled: true,
       hint: 'No automatic router is available. Check the PCB backend and router settings.',
     },
@@ -81,7 +81,7 @@ test('routers can be chosen when they can run; engines never', () => {
 test.each([
   ['Default (wirewright)', true, 'wirewright', {}],
   ['Default (Freerouting)', false, 'freerouting', {}],
-  ['Default (Freerouting not ready → Freerouting → qel_router)', true, 'freerouting', { runtime: offline }],
+  ['Default (Freerouting not ready → Freerouting)', true, 'freerouting', { runtime: offline }],
 ] as const)('the automatic choice is "%s"', (label, isOff, preferred, given) => {
   const routers = preferred === 'wirewright' ? [] : [router(given)]
   expect(routerPickerOptions(routers, preferred)[0]).toMatchObject({ label, disabled: isOff })

@@ -7,6 +7,12 @@ export const routerUsable = ({ ready, runtime }: RouterSnapshot): boolean => rea
 /** Engines are run by the board tools, never chosen for a routing run. */
 export const isEngine = ({ kind }: RouterSnapshot): boolean => kind === 'engine'
 
+const AUTOMATIC = ['freerouting', 'qel_router']
+
+/** What routes where nobody has chosen, as far as the core service has it: each where the one before it can't. */
+export const automaticRouters = (routers: readonly RouterSnapshot[]): RouterSnapshot[] =>
+  AUTOMATIC.flatMap((id) => routers.find((router) => router.id === id) ?? [])
+
 /** Why it can't be chosen, in two words. */
 export function notReadyNote({ ready, state }: RouterSnapshot): string {
   if (ready) return 'engine unavailable'

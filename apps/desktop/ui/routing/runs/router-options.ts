@@ -1,5 +1,5 @@
 import type { RouterCatalog, RouterSnapshot } from '@orvenix/model/routers'
-import { isEngine, notReadyNote, routerUsable } from './router-labels.ts'
+import { automaticRouters, isEngine, notReadyNote, routerUsable } from './router-labels.ts'
 
 /** Leaves the choice to the core service. It is never sent. */
 export const DEFAULT_ROUTER = 'default'
@@ -13,17 +13,14 @@ export interface RouterOption {
   note?: string
 }
 
-const FALLBACKS = ['freerouting', 'qel_router']
-
 export function routerPickerOptions(
   routers: readonly RouterSnapshot[],
   preferredId?: RouterCatalog['preferredRouter'],
 ): RouterOption[] {
   const preferred = routers.find(({ id }) => id === preferredId)
-  const isReady =
-    (preferred && routerUsable(preferred)) ||
-    routers.some((router) => FALLBACKS.includes(router.id) && routerUsable(router))
-  const fallback = 'Freerouting → qel_router'
+  const automatic = automaticRouters(routers)
+  const isReady = (preferred && routerUsable(preferred)) || automatic.some(routerUsable)
+  const fallback = automatic.map(({ displayName }) => displayName).join(' → ') || 'none'
   const choice = !preferredId
     ? fallback
     : (preferred?.displayName ?? preferredId) +

@@ -33,16 +33,18 @@ export function CanvasSurface({ canvas }: { canvas: Canvas }) {
       )}
       {isReturnable && (
         <div className="zq-canvas-bar">
-          <Button variant="ghost" size="sm" onClick={returnToCanvas}>
-            ← Return to canvas
-          </Button>
+          <div className="zq-float zq-toolbar">
+            <Button variant="ghost" size="sm" onClick={returnToCanvas}>
+              ← Return to canvas
+            </Button>
+          </div>
         </div>
       )}
       <div
         className={cn(
           'relative scroll-pb-(--zq-foot-room) overflow-auto',
           surface !== 'board' && 'mr-(--zq-dock-room)', // its panel makes room itself, below a bar over the whole width
-          isReturnable && 'mt-[55px]',
+          isReturnable && 'mt-16',
           floats && surface !== 'sketch' && 'mt-(--zq-canvas-bar)',
         )}
       >
