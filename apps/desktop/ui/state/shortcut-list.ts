@@ -1,28 +1,49 @@
-import { isMac, isWindows } from '../../bridge/adapters.ts'
+import { isMac } from '../../bridge/adapters.ts'
 import type { AppHost } from '../../bridge/contract/app-host.ts'
 
-/** All shortcuts as the settings show them, also those that other screens listen to. */
-export function shortcutList(platform: AppHost['platform']): { keys: string; label: string }[] {
+/** Pressed together with Ctrl, on a Mac with ⌘. */
+const COMMANDS: [keys: string, label: string][] = [
+  ['K', 'Command palette'],
+  ['Shift+O', 'New chat'],
+  ['B', 'Toggle sidebar'],
+  ['Shift+B', 'Toggle board panel'],
+  ['Enter', 'Send message'],
+  ['.', 'Abort run'],
+  ['Shift+P', 'Pin / unpin chat'],
+  ['Shift+D', 'Branch chat'],
+  ['Shift+S', 'Sketch pad'],
+  ['1…9', 'Board tabs'],
+  ['/', 'Agent & model'],
+  [',', 'Settings'],
+]
+
+/** All shortcuts as the settings show them, also those that other screens listen to. `voice` is the one for speaking. */
+export function shortcutList(platform: AppHost['platform'], voice: string): { keys: string; label: string }[] {
   const mac = isMac(platform)
-  const mod = mac ? '⌘' : 'Ctrl + '
-  const shift = mac ? '⇧' : 'Shift + '
-  const voice = isWindows() ? 'Ctrl + Shift + Space' : mac ? '⌥Space' : 'Alt + Space'
+  const shown = (keys: string) =>
+    (mac ? `⌘${keys}` : `Ctrl + ${keys}`).replace('Shift+', mac ? '⇧' : 'Shift + ').replace('Enter', '↵')
   return [
-    { keys: `${mod}K`, label: 'Command palette' },
-    { keys: `${mod}${shift}O`, label: 'New chat' },
-    { keys: `${mod}B`, label: 'Toggle sidebar' },
-    { keys: `${mod}${shift}B`, label: 'Toggle board panel' },
-    { keys: `${mod}↵`, label: 'Send message' },
-    { keys: `${mod}.`, label: 'Abort run' },
-    { keys: `${mod}${shift}P`, label: 'Pin / unpin chat' },
-    { keys: `${mod}${shift}D`, label: 'Branch chat' },
-    { keys: `${mod}${shift}S`, label: 'Sketch pad' },
-    { keys: `${mod}1…9`, label: 'Board tabs' },
-    { keys: `${mod}/`, label: 'Agent & model' },
-    { keys: `${mod},`, label: 'Settings' },
-    { keys: voice, label: 'Speak to the agent (hold or toggle)' },
+    ...COMMANDS.map(([keys, label]) => ({ keys: shown(keys), label })),
+    { keys: mac ? voice : voice.replaceAll('+', ' + '), label: 'Speak to the agent (hold or toggle)' },
     { keys: 'Space', label: 'Cinema: play / pause' },
     { keys: '[ / ]', label: 'Cinema: previous / next frame' },
     { keys: 'Home / End', label: 'Cinema: first frame / live' },
   ]
+}
+
+interface Keys {
+  /** A character or the name of a key. */
+  key: string
+  ctrl: boolean
+  meta: boolean
+  shift: boolean
+}
+
+/** What the application does itself when these keys are pressed. */
+export function commandOf({ key, ctrl, meta, shift }: Keys, platform: AppHost['platform']): string | undefined {
+  if (!(isMac(platform) ? meta : ctrl)) return undefined
+  if (/^[1-9]$/.test(key) && !shift) return commandOf({ key: '1…9', ctrl, meta, shift }, platform)
+  const isSign = key.length === 1 && !/[a-z0-9]/i.test(key) // some keyboards have them on Shift
+  const pressed = (shift && !isSign ? 'Shift+' : '') + (key.length === 1 ? key.toUpperCase() : key)
+  return COMMANDS.find(([keys]) => keys === pressed)?.[1]
 }

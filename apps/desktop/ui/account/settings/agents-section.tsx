@@ -82,7 +82,7 @@ function AgentCard({ agent, settings, onChange }: CardProps) {
           onChange={(model) => onChange({ model })}
         />
       </RowGroup>
-      <Row label="Models in picker" hint="Comma-separated; empty shows the first three known models">
+      <Row label="Models in picker" hint="Comma-separated. They stand first in the menu of models.">
         <Input
           value={pickerText}
           placeholder={models.slice(0, 3).join(', ')}

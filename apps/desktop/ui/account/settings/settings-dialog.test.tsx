@@ -1,4 +1,4 @@
-import { beforeEach, expect } from 'vitest'
+import { beforeEach, expect, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import type { TestCore } from '../../../../../tests/core-process.ts'
@@ -47,6 +47,24 @@ test('settings are saved together, refused with a reason, and taken back with th
   await button('Reset').click()
   await expect.element(language).toHaveValue('de')
   await expect.element(page.getByRole('textbox', { name: 'Cloud speech key' })).toHaveValue('key')
+
+  const shortcut = page.getByRole('textbox', { name: 'Shortcut', exact: true })
+  const heard = vi.fn<() => void>()
+  addEventListener('keydown', heard)
+  await shortcut.click()
+  await userEvent.keyboard('{Control>}k{/Control}')
+  await expect.element(page.getByText('Ctrl+K is taken: Command palette.')).toBeVisible()
+  await userEvent.keyboard('a')
+  await expect.element(page.getByText('A is needed for writing.')).toBeVisible()
+  await expect.element(shortcut).toHaveValue('Alt+Space')
+  await userEvent.keyboard('{F9}')
+  await expect.element(shortcut).toHaveValue('F9')
+  expect(heard).not.toHaveBeenCalled()
+  removeEventListener('keydown', heard)
+  await button('Shortcuts').click()
+  await expect.element(page.getByRole('row', { name: 'F9 Speak to the agent' })).toBeVisible()
+  await button('Voice').click()
+  await button('Reset').click()
 
   await button('KiCad & ngspice').click()
   await userEvent.fill(page.getByRole('textbox', { name: 'kicad-cli path' }), '/nowhere/kicad-cli')

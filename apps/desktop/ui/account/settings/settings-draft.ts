@@ -18,16 +18,6 @@ export const modelsIn = (text: string): string[] =>
     .map((name) => name.trim())
     .filter(Boolean)
 
-const MODIFIERS = { ctrlKey: 'Ctrl', altKey: 'Alt', shiftKey: 'Shift', metaKey: 'Meta' } as const
-
-/** The shortcut that a press of keys stands for; null while only modifiers are held, and for keys that lead out. */
-export function shortcutPressed(press: Pick<KeyboardEvent, 'key' | keyof typeof MODIFIERS>): string | null {
-  const { key } = press
-  if (['Escape', 'Tab', 'Control', 'Alt', 'Shift', 'Meta'].includes(key)) return null
-  const held = Object.entries(MODIFIERS).flatMap(([flag, name]) => (press[flag as keyof typeof MODIFIERS] ? name : []))
-  return [...held, key === ' ' ? 'Space' : key.length === 1 ? key.toUpperCase() : key].join('+')
-}
-
 /** Failures of which the core service says more than the general sentence: which value, or which other service. */
 const TOLD_BY_THE_CORE = ['invalid_args', 'service_unreachable', 'service_refused', 'checksum_mismatch']
 

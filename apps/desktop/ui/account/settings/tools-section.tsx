@@ -24,7 +24,10 @@ export function ToolsSection({ draft, onChange }: SectionProps) {
           onChange={({ target }) => onChange({ kicadCliPath: target.value || null })}
         />
       </Row>
-      <Row label="ngspice path" hint={ngspice?.found ? `detected at ${ngspice.path ?? ''}` : 'not detected'}>
+      <Row
+        label="ngspice path"
+        hint={`${ngspice?.found ? `detected at ${ngspice.path ?? ''}` : 'not detected'}. For now nothing here simulates.`}
+      >
         <Input
           mono
           value={draft.ngspicePath ?? ''}

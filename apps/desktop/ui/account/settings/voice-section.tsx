@@ -1,13 +1,19 @@
+import { type KeyboardEvent, useState } from 'react'
 import type { SpeechBackendId } from '@orvenix/model/speech'
 import type { PushToTalkMode, VoiceProvider, VoiceSettings } from '@orvenix/model/settings'
 import { useSpeechStatus } from '../../../data/accessors/service.ts'
 import { useCore } from '../../../data/connection/provider.tsx'
 import { availableSpeechBackend, useNativeSpeech, webSpeechAvailable } from '../../chat/voice/speech.ts'
-import { formatVoiceShortcut, parseVoiceShortcut } from '../../chat/voice/voice-shortcut.ts'
+import {
+  formatVoiceShortcut,
+  isForWriting,
+  parseVoiceShortcut,
+  pressedShortcut,
+} from '../../chat/voice/voice-shortcut.ts'
 import { cn } from '../../kit/cn.ts'
 import { Input, Select } from '../../kit/fields/field.tsx'
+import { commandOf } from '../../state/shortcut-list.ts'
 import type { SectionProps } from './sections.ts'
-import { shortcutPressed } from './settings-draft.ts'
 import { VoiceSetup } from './voice-setup.tsx'
 import { Row } from './widgets.tsx'
 
@@ -15,6 +21,7 @@ export function VoiceSection({ draft: { voice }, onChange }: SectionProps) {
   const { host } = useCore()
   const { data: status } = useSpeechStatus()
   const native = useNativeSpeech(voice.language)
+  const [refusal, setRefusal] = useState<string | null>(null)
 
   const change = (fields: Partial<VoiceSettings>) => onChange({ voice: fields })
   const hasBuiltIn = webSpeechAvailable() || native.available
@@ -55,18 +62,19 @@ export function VoiceSection({ draft: { voice }, onChange }: SectionProps) {
           <option value="toggle">Toggle</option>
         </Select>
       </Row>
-      <Row label="Shortcut" hint="Click the field and press the keys. Esc cancels a take.">
-        <Input
-          mono
-          readOnly
-          value={shortcut}
-          onKeyDown={(event) => {
-            if (event.key === 'Tab' || event.key === 'Escape') return
-            event.preventDefault()
-            const pressed = shortcutPressed(event)
-            if (pressed) change({ pushToTalkShortcut: pressed })
-          }}
-        />
+      <Row
+        label="Shortcut"
+        hint={
+          refusal ? (
+            <span role="alert" className="text-danger">
+              {refusal}
+            </span>
+          ) : (
+            'Click the field and press the keys. Esc cancels a take.'
+          )
+        }
+      >
+        <Input mono readOnly value={shortcut} onKeyDown={recordShortcut} onBlur={() => setRefusal(null)} />
       </Row>
       <div
         role="status"
@@ -80,6 +88,21 @@ export function VoiceSection({ draft: { voice }, onChange }: SectionProps) {
       <VoiceSetup language={voice.language} status={status} native={native} />
     </>
   )
+
+  /** The keys do nothing else meanwhile. */
+  function recordShortcut(event: KeyboardEvent) {
+    if (event.key === 'Tab' || event.key === 'Escape') return
+    event.preventDefault()
+    event.stopPropagation()
+    const pressed = pressedShortcut(event.nativeEvent)
+    if (!pressed) return
+    const keys = formatVoiceShortcut(pressed, host.platform)
+    const command = commandOf(pressed, host.platform)
+    if (command) return setRefusal(`${keys} is taken: ${command}.`)
+    if (isForWriting(pressed)) return setRefusal(`${keys} is needed for writing. Hold Ctrl or Alt as well.`)
+    setRefusal(null)
+    change({ pushToTalkShortcut: formatVoiceShortcut(pressed, 'linux') })
+  }
 
   function readiness(): string {
     if (native.checking) return 'Checking on-device speech…'

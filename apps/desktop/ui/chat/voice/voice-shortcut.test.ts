@@ -11,6 +11,8 @@ test.each([
   ['', 'Alt+Space', '⌥Space'],
   ['Shift+', 'Alt+Space', '⌥Space'],
   ['+', 'Alt+Space', '⌥Space'],
+  ['a', 'Alt+Space', '⌥Space'],
+  ['Shift+Enter', 'Alt+Space', '⌥Space'],
   ['ctrl+shift+k', 'Ctrl+Shift+K', '⌃⇧K'],
   ['Option+Space', 'Alt+Space', '⌥Space'],
   ['Cmd+Esc', 'Meta+Esc', '⌘Esc'],

@@ -22,7 +22,13 @@ const MODIFIERS = {
 }
 const MODS = Object.values(MODIFIERS).flat()
 
-/** Reads the text of the settings, such as "Ctrl+Shift+K". What names no key gives the default. */
+const WRITING_KEY = /^(.|Space|Enter|Backspace|Delete|Home|End|Page.*|Arrow.*)$/u
+
+/** Whether the keys write, or move in a text: nobody could type them any more. */
+export const isForWriting = ({ key, alt, ctrl, meta }: VoiceShortcut): boolean =>
+  !alt && !ctrl && !meta && WRITING_KEY.test(key)
+
+/** Reads the text of the settings, such as "Ctrl+Shift+K". What names no key, or one for writing, gives the default. */
 export function parseVoiceShortcut(text: string | null | undefined): VoiceShortcut {
   const shortcut = readShortcut(text)
   const { key, alt, ctrl, meta, shift } = shortcut
@@ -37,7 +43,8 @@ function readShortcut(text: string | null | undefined): VoiceShortcut {
   if (!key) return { ...DEFAULT_VOICE_SHORTCUT }
   const held = named.slice(0, -1).map((word) => word.toLowerCase())
   const holds = (modifier: keyof typeof MODIFIERS) => held.some((word) => MODIFIERS[modifier].includes(word))
-  return { key, alt: holds('alt'), ctrl: holds('ctrl'), meta: holds('meta'), shift: holds('shift') }
+  const shortcut = { key, alt: holds('alt'), ctrl: holds('ctrl'), meta: holds('meta'), shift: holds('shift') }
+  return isForWriting(shortcut) ? { ...DEFAULT_VOICE_SHORTCUT } : shortcut
 }
 
 /** The name of a key as shortcuts hold it; empty for a modifier. */
@@ -55,6 +62,13 @@ type KeyPress = Pick<KeyboardEvent, 'key' | 'code' | 'altKey' | 'ctrlKey' | 'met
 /** With Alt held, the space bar types other characters on some keyboards. */
 const keyOf = ({ code, key }: Pick<KeyPress, 'code' | 'key'>): string =>
   code === 'Space' ? 'Space' : normalizeKey(key)
+
+/** The shortcut that a press of keys stands for; null while only modifiers are held, and for keys that lead out. */
+export function pressedShortcut(event: KeyPress): VoiceShortcut | null {
+  const key = keyOf(event)
+  if (['', 'Escape', 'Tab'].includes(key)) return null
+  return { key, alt: event.altKey, ctrl: event.ctrlKey, meta: event.metaKey, shift: event.shiftKey }
+}
 
 export const matchVoiceShortcut = (event: KeyPress, shortcut: VoiceShortcut): boolean =>
   keyOf(event) === shortcut.key &&
