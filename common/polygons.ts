@@ -217,6 +217,14 @@ export const grown = ({ minX, minY, maxX, maxY }: Box, margin: number): Box => {
   return { minX: minX - margin, minY: minY - margin, maxX: maxX + margin, maxY: maxY + margin }
 }
 
+/** What two boxes have in common. */
+export const common = (a: Box, b: Box): Box => ({
+  minX: Math.max(a.minX, b.minX),
+  minY: Math.max(a.minY, b.minY),
+  maxX: Math.min(a.maxX, b.maxX),
+  maxY: Math.min(a.maxY, b.maxY),
+})
+
 /** Whether two boxes are further apart than `clearance` in x or y. */
 export function apart(a: Box, b: Box, clearance = 0): boolean {
   return (

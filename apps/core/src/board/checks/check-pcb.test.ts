@@ -103,6 +103,12 @@ test.each<[string, string, string[]]>([
     ['copper_edge_clearance'],
   ],
   [
+    'a track beside a margin that belongs to a part',
+    `${joined + line}(footprint "Key" (layer "F.Cu") (at 10 5.5)
+      (fp_line (start -1 0) (end 1 0) (stroke (width 0.1)) (layer "Margin")))`,
+    ['copper_edge_clearance'],
+  ],
+  [
     'a via between an edge and a cut-out',
     `${joined + line + via(29.3, 15, 'X')}(gr_rect (start 28 14) (end 28.7 16) (layer "Edge.Cuts") (stroke (width 0.1)))`,
     ['copper_edge_clearance'],

@@ -14,10 +14,11 @@ import {
   zoneClearance,
 } from '../pcb/copper/copper.ts'
 import { innerJoints } from '../pcb/copper/inner-joints.ts'
+import { edgeLines } from '../pcb/edges.ts'
 import type { DesignRules } from '../pcb/rules.ts'
 import type { BoardScene } from '../pcb/scene.ts'
 import { textOf } from '../read.ts'
-import { closedWay, flatten } from '../shapes.ts'
+import { flatten } from '../shapes.ts'
 import { item, itemOf } from './board-items.ts'
 import { drawnOnPads } from './drawn-on-pads.ts'
 import { holeFindings, type OpenHole, openHoles } from './drilled-holes.ts'
@@ -50,7 +51,7 @@ const ZONE_TOLERANCE = 0.025
 export function* checkPcb(scene: BoardScene, rules: DesignRules): Generator<undefined, PcbFindings> {
   const pieces = boardCopper(scene)
   const copper = pieces.filter((piece) => piece.kind !== 'drawing' || !piece.part)
-  const others = [...edgesOf(scene), ...keepoutsOf(scene), ...openHoles(scene, copper, rules)]
+  const others = [...edgeOf(scene), ...keepoutsOf(scene), ...openHoles(scene, copper, rules)]
   const joined = new Groups<Copper>()
   const touching = new Map<Copper, Copper[]>()
   const violations: Finding<PcbRule>[] = []
@@ -91,16 +92,9 @@ export function* checkPcb(scene: BoardScene, rules: DesignRules): Generator<unde
   }
 }
 
-/**
- * All edges of the board in one, so that copper between two of them is told of once. Lines on the layer for margins count as
- * edges, as wide as they are drawn.
- */
-function edgesOf({ outline, drawings }: BoardScene): Edge[] {
-  const margins = drawings.filter(({ layer }) => layer === 'Margin')
-  const outlines = [
-    ...outline.loops.map((loop) => ({ points: [...loop, ...loop.slice(0, 1)], radius: 0, filled: false })),
-    ...margins.map((line) => ({ points: closedWay(line), radius: line.width / 2, filled: false })),
-  ]
+/** All edges of the board in one, so that copper between two of them is told of once. */
+function edgeOf(scene: BoardScene): Edge[] {
+  const outlines = edgeLines(scene)
   return outlines.length > 0 ? [{ kind: 'edge', layers: -1, outlines }] : []
 }
 

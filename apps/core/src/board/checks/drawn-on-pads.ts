@@ -1,9 +1,9 @@
 import { child } from '@orvenix/common/kicad/tree'
 import { closePairs } from '../pcb/close-pairs.ts'
-import { clearanceBetween, ownClearance, type Copper } from '../pcb/copper/copper.ts'
+import { clearanceBetween, isNetTie, ownClearance, type Copper } from '../pcb/copper/copper.ts'
 import type { DesignRules } from '../pcb/rules.ts'
 import type { BoardPart } from '../pcb/scene.ts'
-import { plainText, textOf } from '../read.ts'
+import { plainText } from '../read.ts'
 import { itemOf } from './board-items.ts'
 import { type Finding, inWords } from './findings.ts'
 import type { PcbRule } from './rules.ts'
@@ -40,10 +40,10 @@ export function* drawnOnPads(copper: Copper[], rules: DesignRules): Generator<un
   return findings
 }
 
-/** Some parts are there to join pads of different nets. Older ones say so among their keywords only. */
-function joinedPads({ node }: BoardPart): (number: string) => boolean {
-  const groups = child(node, 'net_tie_pad_groups')
-  if (!groups) return () => /^net tie/i.test(textOf(node, 'tags'))
+/** Tells the pads of a part that it is there to join. */
+function joinedPads(part: BoardPart): (number: string) => boolean {
+  const groups = child(part.node, 'net_tie_pad_groups')
+  if (!groups) return () => isNetTie(part)
   const numbers = new Set(
     groups
       .slice(1)

@@ -1,6 +1,7 @@
 import { hull } from '@orvenix/common/polygons'
 import { disc } from '../pcb/close-pairs.ts'
 import { bareHoles, clearanceOf, type Copper, outlineOf, ownClearance, ringOf } from '../pcb/copper/copper.ts'
+import { edgeLines } from '../pcb/edges.ts'
 import type { DesignRules, NetClass } from '../pcb/rules.ts'
 import type { BoardScene } from '../pcb/scene.ts'
 import { flatten } from '../shapes.ts'
@@ -56,16 +57,14 @@ export class RoutingGround {
 
   /** What keeps tracks and vias of a class away for good. `idOf` numbers the nets. */
   claims(netClass: NetClass, fixed: Iterable<Copper>, idOf: (net: string) => number): Claims {
-    const { outline, zones, copper } = this.#scene
+    const { outline: board, zones, copper } = this.#scene
     const claims = new Claims(this.grid, this.layers.length, netClass, this.#rules.holeClearance)
     const all = this.bits(-1)
     const onBoard = new Uint8Array(this.grid.size)
-    this.grid.visitInside(outline.loops, (cell) => (onBoard[cell] = 1))
-    if (outline.loops.length > 0)
-      for (let cell = 0; cell < onBoard.length; cell++) if (!onBoard[cell]) claims.block(cell)
-    for (const loop of outline.loops) {
-      const edge = { points: [...loop, ...loop.slice(0, 1)], radius: 0, filled: false }
-      claims.add({ outline: edge, layers: all, net: BLOCKED, clearance: this.#rules.edgeClearance })
+    this.grid.visitInside(board.loops, (cell) => (onBoard[cell] = 1))
+    if (board.loops.length > 0) for (let cell = 0; cell < onBoard.length; cell++) if (!onBoard[cell]) claims.block(cell)
+    for (const outline of edgeLines(this.#scene)) {
+      claims.add({ outline, layers: all, net: BLOCKED, clearance: this.#rules.edgeClearance })
     }
     for (const { keepout, layers, outlines } of zones) {
       if (!keepout.includes('tracks') && !keepout.includes('vias')) continue

@@ -1,4 +1,4 @@
-import { bounds, type Box, type Point } from '@orvenix/common/polygons'
+import { bounds, type Box, common, grown, type Point } from '@orvenix/common/polygons'
 import { missingConnections, type Connection, type PadCopper } from '../pcb/copper/connections.ts'
 import type { Copper } from '../pcb/copper/copper.ts'
 import type { DesignRules, NetClass } from '../pcb/rules.ts'
@@ -49,14 +49,8 @@ export function* routeBoard(
 /** Goes over the part of the board in which ways between pads may run: the smaller it is, the finer. */
 function gridFor(missing: Connection[], board: Box): BoardGrid {
   const pads = missing.flatMap(({ from, to }) => [from, to])
-  const { minX, minY, maxX, maxY } = bounds([pads.map(({ pad }) => [pad.x, pad.y] as Point)])
-  const room = {
-    minX: Math.max(board.minX, minX - DETOUR),
-    minY: Math.max(board.minY, minY - DETOUR),
-    maxX: Math.min(board.maxX, maxX + DETOUR),
-    maxY: Math.min(board.maxY, maxY + DETOUR),
-  }
-  return new BoardGrid(room, FINEST)
+  const around = grown(bounds([pads.map(({ pad }) => [pad.x, pad.y] as Point)]), DETOUR)
+  return new BoardGrid(common(board, around), FINEST)
 }
 
 class Router {

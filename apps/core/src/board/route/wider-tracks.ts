@@ -4,6 +4,7 @@ import { type KicadList, type KicadNode, q } from '@orvenix/common/kicad/tree'
 import type { Point } from '@orvenix/common/polygons'
 import { type Body, closePairs } from '../pcb/close-pairs.ts'
 import { areOne, bareHoles, boardCopper, clearanceBetween, type Copper, ringOf } from '../pcb/copper/copper.ts'
+import { edgeLines } from '../pcb/edges.ts'
 import type { DesignRules } from '../pcb/rules.ts'
 import type { BoardScene } from '../pcb/scene.ts'
 import { finished } from './work.ts'
@@ -50,11 +51,7 @@ export async function widerTracks(
       .filter((piece) => piece.kind !== 'zone' && piece.net !== net)
       .map((piece) => ({ ...piece, gapTo: (track: Copper) => gapBetween(track, piece, rules) })),
     ...bareHoles(scene, rules).map((hole) => ({ ...hole, gapTo: () => hole.clearance })),
-    ...scene.outline.loops.map((loop) => ({
-      layers: -1,
-      outlines: [{ points: [...loop, ...loop.slice(0, 1)], radius: 0, filled: false }],
-      gapTo: () => rules.edgeClearance,
-    })),
+    ...edgeLines(scene).map((edge) => ({ layers: -1, outlines: [edge], gapTo: () => rules.edgeClearance })),
   ]
   const widest = new Map(stretches.map((stretch) => [stretch, width]))
   const isOwn = (body: Stretch | Neighbour): body is Stretch => 'of' in body

@@ -2,6 +2,7 @@ import { child, children, type KicadList, num, val } from '@orvenix/common/kicad
 import { apart, grown } from '@orvenix/common/polygons'
 import { type Body, boxOf, closePairs } from '../../pcb/close-pairs.ts'
 import { bareHoles, boardCopper, clearanceOf } from '../../pcb/copper/copper.ts'
+import { edgeLines } from '../../pcb/edges.ts'
 import type { DesignRules } from '../../pcb/rules.ts'
 import { boardAreas, type BoardScene, onBoard, sceneOf, type Track, type Via } from '../../pcb/scene.ts'
 import type { Box } from './part-room.ts'
@@ -56,12 +57,8 @@ export function takenByParts(scene: BoardScene, rules: DesignRules): Taken[] {
 }
 
 /** The edges of a board and of its cut-outs. */
-export const edgesOf = ({ outline: { loops } }: BoardScene, { edgeClearance }: DesignRules): Taken[] =>
-  loops.map((loop) => ({
-    layers: -1,
-    outlines: [{ points: [...loop, ...loop.slice(0, 1)], radius: 0, filled: false }],
-    gap: edgeClearance,
-  }))
+export const edgesOf = (scene: BoardScene, { edgeClearance }: DesignRules): Taken[] =>
+  edgeLines(scene).map((line) => ({ layers: -1, outlines: [line], gap: edgeClearance }))
 
 /** Tells of a part whether its pads and holes keep off the edge of a board and all tracks, vias, pads and holes on it. */
 export function roomForPads(scene: BoardScene, rules: DesignRules): (part: KicadList) => boolean {

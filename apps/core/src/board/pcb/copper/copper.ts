@@ -4,7 +4,7 @@ import { child, num, type KicadList } from '@orvenix/common/kicad/tree'
 import { type Body, disc, type Outline } from '../close-pairs.ts'
 import { holeShape, isBareHole, padOffset, padShapes, type BoardPad } from '../pads.ts'
 import { hasPadstack, padOn, viaSizeOn } from '../padstacks.ts'
-import { plainText } from '../../read.ts'
+import { plainText, textOf } from '../../read.ts'
 import type { DesignRules } from '../rules.ts'
 import { type BoardPart, type BoardScene, joinedLayers, type Track, type Via, type Zone } from '../scene.ts'
 import { flatten, type Drawn, type Shape } from '../../shapes.ts'
@@ -140,6 +140,10 @@ export function ringOf(copper: Copper): number {
   const { width, height, hole } = copper.pad
   return Math.min(width - hole.width, height - hole.height) / 2
 }
+
+/** Whether a part is there to join pads of different nets. Before KiCad 7 only its keywords tell. */
+export const isNetTie = ({ node }: BoardPart): boolean =>
+  child(node, 'net_tie_pad_groups') !== undefined || /^net tie/i.test(textOf(node, 'tags'))
 
 /** The small area with which a track widens towards a pad or a via: it belongs to them, and has nothing to do with planes. */
 export const isTeardrop = ({ node }: Zone): boolean => child(child(node, 'attr') ?? [], 'teardrop') !== undefined

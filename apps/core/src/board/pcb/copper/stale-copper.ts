@@ -21,9 +21,10 @@ export function staleCopper(
   references: string[],
 ): { staleCopper: Record<string, StaleCopper>; left: string[] } {
   const named = [before, after].map(({ parts }) => partsByOwnName(parts))
+  const isOnBoard = onBoard(after)
   const found = references.flatMap((reference) => {
     const [from, to] = named.map((parts) => parts.get(reference))
-    return from && to ? [{ reference, ...staleAround(from, to, after) }] : []
+    return from && to ? [{ reference, ...staleAround(from, to, after, isOnBoard) }] : []
   })
   return {
     staleCopper: Object.fromEntries(found.map(({ reference, stale }) => [reference, stale])),
@@ -32,7 +33,12 @@ export function staleCopper(
   }
 }
 
-function staleAround(from: BoardPart, to: BoardPart, scene: BoardScene): { stale: StaleCopper; left: KicadList[] } {
+function staleAround(
+  from: BoardPart,
+  to: BoardPart,
+  scene: BoardScene,
+  isOnBoard: ReturnType<typeof onBoard>,
+): { stale: StaleCopper; left: KicadList[] } {
   // Other parts that have moved count where they are now.
   const [old, now] = [contacts(from, to, scene), contacts(to, to, scene)]
   const joined = (list: typeof old) =>
@@ -47,7 +53,6 @@ function staleAround(from: BoardPart, to: BoardPart, scene: BoardScene): { stale
   const open = now.flatMap(({ pad }, index) =>
     joinedBefore[index]?.length && !joinedNow[index]?.length ? [pad.net] : [],
   )
-  const isOnBoard = onBoard(scene)
   const stale = {
     staleCount: left.length,
     shortedCount: shorted.size,

@@ -20,6 +20,8 @@ const hole = '(pad "" np_thru_hole circle (at 0 0) (size 2 2) (drill 2) (layers 
 const slot = `(pad 1 thru_hole oval (at 0 0) (size 2 4) (drill oval 1 3) (layers "*.Cu") (remove_unused_layers yes)
   (keep_end_layers no) (net "A"))`
 
+const margin = '(gr_line (start 10 8) (end 10 12) (stroke (width 0.1)) (layer "Margin"))'
+
 /** A zone of GND from 0 to 20 in both directions, with something at its middle; then a place in it. */
 test.each<[what: string, middle: string, place: Point, isFilled: boolean]>([
   ['its whole area', '', [1, 1], true],
@@ -27,6 +29,8 @@ test.each<[what: string, middle: string, place: Point, isFilled: boolean]>([
   ['a hole in its outline', square(8, 12), [10, 10], false],
   ['an area without copper', keptFree('copperpour'), [10, 10], false],
   ['an area without tracks', keptFree('tracks'), [10, 10], true],
+  ['beside a margin of the board', margin, [10.5, 10], false],
+  ['farther from it', margin, [10.6, 10], true],
   ['beside a pad of another net', pad('A'), [11.1, 10], false],
   ['farther from it', pad('A'), [11.4, 10], true],
   ['beside a hole', part(hole), [11.4, 10], true],
@@ -38,7 +42,7 @@ test.each<[what: string, middle: string, place: Point, isFilled: boolean]>([
   ['around its own pad that is joined on all sides', pad('GND', '(zone_connect 2)'), [11.25, 10.7], true],
 ])('%s', async (_what, middle, place, isFilled) => {
   const isCutOut = middle.startsWith('(polygon')
-  const scene = readBoard(`(kicad_pcb (version 20241229) (layers (0 "F.Cu" signal) (2 "B.Cu" signal))
+  const scene = readBoard(`(kicad_pcb (version 20241229) (layers (0 "F.Cu" signal) (2 "B.Cu" signal) (27 "Margin" user))
     (segment (start 2 18) (end 3 18) (width 0.2) (layer "F.Cu") (net "GND"))
     (zone (net "GND") (layer "F.Cu") (min_thickness 0.25) (connect_pads (clearance 0.2))
       (fill yes (thermal_gap 0.5) (thermal_bridge_width 0.5) (smoothing fillet) (radius 1))

@@ -1,0 +1,15 @@
+import type { Outline } from './close-pairs.ts'
+import type { BoardScene } from './scene.ts'
+import { closedWay } from '../shapes.ts'
+
+/** What copper keeps off as from the edge of a board: its outline and the lines on the layer for margins. */
+export const edgeLines = (scene: BoardScene): Outline[] => [
+  ...scene.outline.loops.map((loop) => ({ points: [...loop, ...loop.slice(0, 1)], radius: 0, filled: false })),
+  ...marginsOf(scene),
+]
+
+/** These lines take as much room as they are drawn wide, also those of parts. */
+export const marginsOf = ({ drawings, parts }: BoardScene): Outline[] =>
+  [...drawings, ...parts.flatMap((part) => part.drawings)]
+    .filter(({ layer }) => layer === 'Margin')
+    .map((line) => ({ points: closedWay(line), radius: line.width / 2, filled: false }))
