@@ -228,7 +228,9 @@ test('messages sent at the same moment are answered one after another', async ({
   expect(texts(await messages())).toEqual(['hello', 'Hello, there', 'hello', 'Hello, there', 'hello', 'Hello, there'])
   const { runs } = await app.read(`/threads/${id}`)
   expect(runs.map((run: { status: string }) => run.status)).toEqual(['completed', 'completed', 'completed'])
-  expect((await app.core.projects.manifest(project)).agent).toEqual({ lastUsed: 'claude' })
+  await vi.waitFor(async () =>
+    expect((await app.core.projects.manifest(project)).agent).toEqual({ lastUsed: 'claude' }),
+  )
 })
 
 test('a file from elsewhere is copied into the project, and the message names the copy', async ({ app }) => {

@@ -16,6 +16,7 @@ export class Runs {
   readonly #services: RunServices & { agents: Agent[] }
   readonly #live = new Map<string, LiveTurn>()
   readonly #oneAtATime = createTaskQueue()
+  readonly #noted = new Set<Promise<void>>()
   #closed = false
 
   constructor(services: RunServices & { agents: Agent[] }) {
@@ -83,9 +84,15 @@ export class Runs {
       accepted?.()
       if (run) this.#start(message, run)
       else await this.#next(threadId)
-      if (project) await projects.noteAgent(project, agentId).catch(logError) // the chat goes on without it
+      if (project) this.#note(projects.noteAgent(project, agentId))
       return message
     })
+  }
+
+  /** Nobody waits for what is only noted: a tool may be saving in the project for a while. */
+  #note(noting: Promise<void>): void {
+    const noted = noting.catch(logError).finally(() => this.#noted.delete(noted))
+    this.#noted.add(noted)
   }
 
   /** Takes back a message that still waits. */
@@ -156,6 +163,7 @@ export class Runs {
   async stop(): Promise<void> {
     this.#closed = true
     await Promise.all([...this.#live.keys()].map((threadId) => this.abort(threadId)))
+    await Promise.all(this.#noted)
   }
 
   /** Ends a chat's work for good: what waits behind the live run is dropped. */

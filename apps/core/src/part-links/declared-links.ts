@@ -11,9 +11,13 @@ export async function declaredLinks(
   project: ReadableProject,
 ): Promise<{ declared: DeclaredPartLink[]; problems: string[] }> {
   const found = await Promise.allSettled([inAssembly(project), inEnclosure(project)])
+  const { problem } = await readAssembly(project).catch(() => ({ problem: undefined })) // told by then
   return {
     declared: found.flatMap((links) => (links.status === 'fulfilled' ? links.value : [])),
-    problems: found.flatMap((links) => (links.status === 'rejected' ? [messageOf(links.reason)] : [])),
+    problems: [
+      ...found.flatMap((links) => (links.status === 'rejected' ? [messageOf(links.reason)] : [])),
+      ...(problem ? [problem] : []),
+    ],
   }
 }
 

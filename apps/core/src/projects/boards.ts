@@ -1,3 +1,5 @@
+import { messageOf } from '@orvenix/common/message-of'
+import { record } from '@orvenix/common/record'
 import { sha256 } from '@orvenix/common/node/sha256'
 import { PCB_PATH, PCB_SVG_PATH, SCHEMATIC_PATH } from '@orvenix/model/project-files'
 import { open } from 'node:fs/promises'
@@ -13,10 +15,10 @@ import {
 } from '@orvenix/model/assembly'
 import { OutputRevision } from '@orvenix/model/outputs'
 import { receiptPath } from '@orvenix/model/receipts'
-import type * as z from 'zod'
+import * as z from 'zod'
 import { timestamp } from '../base/clock.ts'
 import { isProjectPath, type Project, type ProjectWriter, type ReadableProject } from './project.ts'
-import { recordAt, soundRecord } from './record-file.ts'
+import { recordAt, recordIn, soundRecord } from './record-file.ts'
 import { Refusal } from '../base/refusal.ts'
 
 /** A file of a board as it was read. */
@@ -196,12 +198,26 @@ export async function boardsIn(project: Project): Promise<Board[]> {
   return [...members, new Board(project)]
 }
 
-export async function readAssembly(
-  project: ReadableProject,
-): Promise<{ assembly: ProjectAssembly; manifestSha256: string } | { assembly: null; manifestSha256: null }> {
-  const manifest = await recordAt(project, ASSEMBLY_MANIFEST_PATH, ProjectAssembly)
+type ReadAssembly =
+  | { assembly: ProjectAssembly; manifestSha256: string; problem?: string }
+  | { assembly: null; manifestSha256: null; problem?: undefined }
+
+/** The product's boards. A wrong connection is left out, with a `problem` that names it: it must not take the boards along. */
+export async function readAssembly(project: ReadableProject): Promise<ReadAssembly> {
+  const manifest = await recordAt(project, ASSEMBLY_MANIFEST_PATH, z.unknown())
   if (!manifest) return { assembly: null, manifestSha256: null }
-  return { assembly: manifest.record, manifestSha256: sha256(manifest.data) }
+  const { data } = manifest
+  const manifestSha256 = sha256(data)
+  try {
+    return { assembly: recordIn(ASSEMBLY_MANIFEST_PATH, data, ProjectAssembly), manifestSha256 }
+  } catch (error) {
+    const { connections, ...boards } = record(manifest.record) ?? {}
+    const given: unknown[] = Array.isArray(connections) ? connections : []
+    const isSound = (one: unknown) => ProjectAssembly.safeParse({ ...boards, connections: [one] }).success
+    const { data: assembly } = ProjectAssembly.safeParse({ ...boards, connections: given.filter(isSound) })
+    if (!assembly) throw error
+    return { assembly, manifestSha256, problem: messageOf(error) }
+  }
 }
 
 async function inspectSource(project: ReadableProject, source: AssemblyBoardSource): Promise<InspectedBoardSource> {

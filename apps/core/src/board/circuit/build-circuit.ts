@@ -111,8 +111,15 @@ export async function buildCircuit(
     const rest = order.arrange ? 'Its parts have new places.' : isSame && 'All else is where it was.'
     notes.push([drawn, away, placed, sized, rest].filter(Boolean).join(' '))
   }
-  const names = JSON.stringify(netNames(circuit, saved?.foreign), null, 2)
-  const files = { [file]: text, [NET_NAMES_PATH]: `${names}\n`, ...built.files }
+  const names = netNames(circuit, saved?.foreign)
+  const hasNames = Object.keys({ ...known, ...names }).length > 0
+  const written = {
+    [file]: text,
+    ...(hasNames && { [NET_NAMES_PATH]: `${JSON.stringify(names, null, 2)}\n` }),
+    ...built.files,
+  }
+  const files: Record<string, string> = {}
+  for (const [path, next] of Object.entries(written)) if ((await read(path)) !== next) files[path] = next
   return {
     files,
     parts: circuit.parts.length,

@@ -36,7 +36,8 @@ export const boardAdd = defineTool({
   run: ({ width, height, name }, { board, project }) =>
     project.change(async (writer) => {
       const path = board.prefix + PCB_PATH
-      const { assembly } = await readAssembly(project)
+      const { assembly, problem } = await readAssembly(project)
+      if (problem) throw new Error(problem) // what is wrong there would be gone
       const isFirst = !(await project.find(path)) && (board.selection !== undefined || !assembly)
       if (isFirst && (board.selection || !name)) {
         await writer.write(path, newBoard(width, height))

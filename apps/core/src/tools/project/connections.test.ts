@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { PartLinkList, PartLinkSuggestions, ProjectBoardList, RevisionComparison } from '@orvenix/model/board-workspace'
 import { PartLink, PART_LINKS_PATH as LINKS, type PartLinksFile } from '@orvenix/model/part-links'
 import { expect } from 'vitest'
+import { assemblyOf } from '../../../../../tests/board-project.ts'
 import { connectorBoard } from '../../../../../tests/connector-board.ts'
 import { test } from '../../../../../tests/served-routes.ts'
 import type { CoreClient } from '../../../../desktop/data/connection/client.ts'
@@ -26,6 +27,23 @@ async function project(client: CoreClient) {
   }
   return { id, call, write, state }
 }
+
+test('a wrong connection of a product is told, and leaves its boards and the other connections alone', async ({
+  app: { client },
+}) => {
+  const { id, call, write } = await project(client)
+  const ends = { a: { instanceId: 'sensor-1', connector: 'J7' }, b: { instanceId: 'sensor-1', connector: 'J8' } }
+  const connections = [
+    { id: 'one', name: 'Loop', ...ends },
+    { id: 'two', name: 'Lost', ...ends, b: { instanceId: 'display-1', connector: 'J1' } },
+  ]
+  await write('tallvine.assembly.json', JSON.stringify({ ...assemblyOf('sensor'), connections }))
+  const { sources, assembly } = await client.inspectBoardSources(id)
+  expect([sources.map(({ status }) => status), assembly?.connections.length]).toEqual([['available'], 1])
+  expect(PartLinkList.parse(await call('connection_list')).problems).toEqual([
+    expect.stringMatching(/tallvine.assembly.json .*connections\[1\]/s),
+  ])
+})
 
 test('a connection asks to be looked at again when one of its parts has changed', async ({ app: { client } }) => {
   const { call, write, state } = await project(client)

@@ -43,7 +43,10 @@ Example: {"parts":[{"ref":"J1","value":"5 V","block":"Input","footprint":"Connec
   }),
   answer: ChangedDesign.extend({ parts: z.int(), nets: z.int() }),
   forAgents: ({ files, parts, nets, notes }) =>
-    [`Wrote ${files.join(', ')}: ${parts} parts, ${nets} nets.`, ...notes].join('\n'),
+    [
+      `${files.length > 0 ? `Wrote ${files.join(', ')}` : 'All files stay as they are'}: ${parts} parts, ${nets} nets.`,
+      ...notes,
+    ].join('\n'),
   summary: ({ parts, remove, arrange, size }) =>
     [
       arrange && 'Arrange the parts of the board anew, and take away the tracks of all that move',
