@@ -88,7 +88,11 @@ export function writeKicadPro(name = 'board'): string {
   const project = {
     board: {
       '3dviewports': [],
-      design_settings: { defaults: { board_outline_line_width: 0.15, silk_line_width: 0.15 } },
+      design_settings: {
+        defaults: { board_outline_line_width: 0.15, silk_line_width: 0.15 },
+        // The copper reaches the edge on purpose.
+        rule_severities: { copper_edge_clearance: 'ignore' },
+      },
     },
     meta: { filename: `${name}.kicad_pro`, version: 3 },
     paper: 'A4',

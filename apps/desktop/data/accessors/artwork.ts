@@ -5,7 +5,10 @@ import { useCoreClient } from '../connection/provider.tsx'
 import { projectsKey, refresh, refreshProjectData } from '../connection/query-keys.ts'
 
 /** What artwork needs of the core service. There is one for each connection. */
-export type ArtworkCore = Pick<CoreClient, 'baseUrl' | 'readFileBlob' | 'writeFile' | 'createProject' | 'uploadSketch'>
+export type ArtworkCore = Pick<
+  CoreClient,
+  'baseUrl' | 'readFileBlob' | 'writeFile' | 'createProject' | 'getProject' | 'uploadSketch'
+>
 
 export const useArtworkCore = (): ArtworkCore => useCoreClient()
 

@@ -1,5 +1,5 @@
 import { PCB_SVG_COORDINATE_SYSTEM } from '@orvenix/model/receipts'
-import { bounds, type Box, type Point, rect } from '@orvenix/common/polygons'
+import { bounds, type Box, inside, type Point, rect } from '@orvenix/common/polygons'
 import { remembered } from '@orvenix/common/remembered'
 import { escaped } from '@orvenix/common/xml'
 import { holeShape, padShapes, type BoardPad } from '../pcb/pads.ts'
@@ -57,16 +57,22 @@ function drawing(
   nameOf: (part: BoardPart) => string,
 ): string {
   const [front, back] = [scene.copper[0], scene.copper.at(-1)]
-  const copper = (layer: string | undefined) =>
-    paths([
-      ...scene.zones.flatMap((zone) => zone.fills.filter((fill) => fill.layer === layer)),
-      ...scene.tracks
-        .filter((track) => track.layer === layer)
-        .map((track) => ({ ...track, closed: false, filled: false })),
-      ...[...scene.drawings, ...scene.texts, ...scene.parts.flatMap((part) => part.drawings)].filter(
-        (drawn) => drawn.layer === layer,
-      ),
-    ])
+  const copper = (layer: string | undefined) => {
+    const drawn = [...scene.drawings, ...scene.texts, ...scene.parts.flatMap((part) => part.drawings)].filter(
+      (item) => item.layer === layer,
+    )
+    const covering = drawn.filter((item) => coversBoard(item, scene))
+    return (
+      (covering.length > 0 ? `<path fill-rule="evenodd" stroke="none" d="${edgePath(scene)}"/>` : '') +
+      paths([
+        ...scene.zones.flatMap((zone) => zone.fills.filter((fill) => fill.layer === layer)),
+        ...scene.tracks
+          .filter((track) => track.layer === layer)
+          .map((track) => ({ ...track, closed: false, filled: false })),
+        ...drawn.filter((item) => !covering.includes(item)),
+      ])
+    )
+  }
   const ordered = scene.parts.toSorted((a, b) => Number(b.flipped) - Number(a.flipped))
   const print = [...scene.drawings, ...scene.texts].filter(({ layer }) => layer === 'F.SilkS')
   const content =
@@ -83,6 +89,15 @@ function drawing(
       .join('') +
     coloured(colours.print, paths(print))
   return svgDocument(drawingFrame(scene), content, ` data-tallvine-coordinate-system="${PCB_SVG_COORDINATE_SYSTEM}"`)
+}
+
+const edgePath = ({ outline }: BoardScene) => outline.loops.map((points) => pathData({ points, closed: true })).join('')
+
+/** Such copper, below artwork, ends where the board does, also at its round corners. */
+function coversBoard({ filled, points }: Shape, { outline }: BoardScene): boolean {
+  if (!filled || outline.loops.length === 0) return false
+  const area = flatten(points)
+  return outline.loops.every((loop) => loop.every((point) => inside(point, area)))
 }
 
 /** On a white page, light print beside the board needs a dark rim to be seen. */

@@ -144,6 +144,13 @@ test('draws pads that consist of lines as lines', () => {
   expect(boardSvg(antenna)).toMatch(/fill-opacity="0" stroke="#\w{6}" [^>]* stroke-width="0.5" d="M-3 0A/)
 })
 
+test('copper that covers a whole board ends at its round edge', () => {
+  const badge = readBoard(`(kicad_pcb (layers (0 F.Cu signal) (25 Edge.Cuts user))
+    (gr_circle (center 5 5) (end 10 5) (layer Edge.Cuts))
+    (gr_rect (start 0 0) (end 10 10) (fill yes) (layer F.Cu)))`)
+  expect(boardSvg(badge)).not.toMatch(/M0 0L10 0|M0 0H10|M0 0V10/)
+})
+
 test('draws pads of the back below those of the front, and holes above both', () => {
   const edge = readBoard(`(kicad_pcb (layers (0 F.Cu signal) (31 B.Cu signal)) (footprint A (layer F.Cu) (at 0 0)
     (pad 1 thru_hole circle (at 0 0) (size 2 2) (drill 1) (layers *.Cu))

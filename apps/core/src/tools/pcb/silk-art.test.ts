@@ -28,6 +28,9 @@ test('a picture becomes the same board as in the Artwork view, until there are p
   expect(await make({ image })).toMatchObject({ json: { files: [PCB, 'board.kicad_pro', 'renders/top.svg'] } })
   const drawn = (await client.readFile(id, PCB)).replace(/\t\t\(stackup\n[^]*?\n\t\t\)\n/, '')
   expect(drawn === artwork.kicadPcb).toBe(true)
+  expect(await toolAnswer(client, 'verify_drc', { projectId: id })).toMatchObject({
+    json: { counts: { errors: 0 } },
+  })
 
   await client.writeFile(id, PACKAGE, new Blob([artwork.zip]))
   expect(await make({})).toMatchObject({ json: { kept: expect.stringContaining('before-artwork') } })

@@ -1,6 +1,6 @@
 import { BOARD_ARTWORK_PATH } from '@orvenix/model/board-artwork'
 import { useStore } from 'zustand'
-import { Button, IconButton } from '../../kit/button.tsx'
+import { Button } from '../../kit/button.tsx'
 import { FeedbackNotice } from '../../kit/feedback/feedback-notice.tsx'
 import { basename } from '../../kit/file-kinds.ts'
 import { Icon } from '../../kit/icon.tsx'
@@ -79,21 +79,20 @@ function SourceImage({ workspace, isOver, onChooseImage }: Props) {
             <b className="truncate font-medium">{basename(sourceName ?? '')}</b>
           </Tooltip>
           <small>or drag a picture here</small>
+          <small className="whitespace-normal">PNG, JPG, WebP, GIF · up to 12 MB</small>
         </div>
-        <IconButton
-          aria-label="Remove image"
-          title="Remove image. Clears the saved artwork image. Board and color settings are kept."
-          disabled={busy || !hydrated}
-          onClick={workspace.removeImage}
-        >
-          <Icon name="trash" width={16} height={16} aria-hidden />
-        </IconButton>
       </div>
-      <Button size="sm" data-choose-image="" disabled={isOccupied(state)} onClick={onChooseImage}>
-        <Icon name="image" width={16} height={16} aria-hidden />
-        Replace image
-      </Button>
-      <p className="zq-hint text-xs">PNG, JPG, WebP, GIF · up to 12 MB</p>
+      <div className="grid grid-cols-2 gap-2">
+        <Button size="sm" data-choose-image="" disabled={isOccupied(state)} onClick={onChooseImage}>
+          <Icon name="image" width={16} height={16} aria-hidden />
+          Replace image
+        </Button>
+        <Button size="sm" variant="ghost" disabled={busy || !hydrated} onClick={workspace.removeImage}>
+          <Icon name="trash" width={16} height={16} aria-hidden />
+          Remove image
+        </Button>
+      </div>
+      <p className="zq-hint text-xs">Clears the saved artwork image. Board and color settings are kept.</p>
     </div>
   )
 }

@@ -7,12 +7,20 @@ export interface DecodeRequest {
   isSafe: boolean
 }
 
+export interface DecodedImage {
+  image: ArtGrayImage & { rgba: Uint8Array }
+  /** To be shown as the source: unpacking a photo of many pixels, the page would stand still for seconds. */
+  shown: Blob
+}
+
 /** A picture as artwork is made of it. Of a moving one it is the first. */
-export async function decodeImage({ file, isSafe }: DecodeRequest): Promise<ArtGrayImage & { rgba: Uint8Array }> {
+export async function decodeImage({ file, isSafe }: DecodeRequest): Promise<DecodedImage> {
   const bitmap = await (isSafe ? createImageBitmap(file).catch(() => decodeByHand(file)) : decodeByHand(file))
-  const raster = reduced(bitmap)
+  const canvas = reduced(bitmap)
+  const shown = canvas.width < bitmap.width ? await canvas.convertToBlob({ type: 'image/webp' }) : file
   bitmap.close()
-  return { ...grayOf(raster), rgba: raster.data }
+  const raster = rasterOf(canvas)
+  return { image: { ...grayOf(raster), rgba: raster.data }, shown }
 }
 
 /** Our own decoder is more patient, or says what is wrong. */
@@ -27,16 +35,22 @@ async function decodeByHand(file: Blob): Promise<ImageBitmap> {
   return createImageBitmap(new ImageData(new Uint8ClampedArray(data.buffer), width, height))
 }
 
-function reduced(bitmap: ImageBitmap): RgbaRaster {
+function reduced(bitmap: ImageBitmap): OffscreenCanvas {
   const scale = Math.min(1, LONGEST_SIDE / Math.max(bitmap.width, bitmap.height))
   const [width, height] = [bitmap.width, bitmap.height].map((side) => Math.max(1, Math.round(side * scale)))
-  const context = new OffscreenCanvas(width!, height!).getContext('2d', { willReadFrequently: true })
-  if (!context) throw new Error('could not decode image')
+  const context = contextOf(new OffscreenCanvas(width!, height!))
   context.imageSmoothingQuality = 'high'
   context.drawImage(bitmap, 0, 0, width!, height!)
-  return {
-    width: width!,
-    height: height!,
-    data: new Uint8Array(context.getImageData(0, 0, width!, height!).data.buffer),
-  }
+  return context.canvas
+}
+
+function rasterOf(canvas: OffscreenCanvas): RgbaRaster {
+  const { width, height } = canvas
+  return { width, height, data: new Uint8Array(contextOf(canvas).getImageData(0, 0, width, height).data.buffer) }
+}
+
+function contextOf(canvas: OffscreenCanvas): OffscreenCanvasRenderingContext2D {
+  const context = canvas.getContext('2d', { willReadFrequently: true })
+  if (!context) throw new Error('could not decode image')
+  return context
 }

@@ -29,7 +29,7 @@ const LAYOUTS: Partial<Record<number, Layout>> = {
 const SIGNATURE = [137, 80, 78, 71, 13, 10, 26, 10]
 const LARGEST_SIDE = 2 ** 31 - 1
 /** A file of a few kilobytes can claim to be a picture that would fill the memory. */
-const MAX_PIXELS = 100_000_000
+export const MAX_PIXELS = 100_000_000
 /** Some programs leave a little behind the last row. */
 const MAX_SPARE_BYTES = 1024 * 1024
 

@@ -60,6 +60,8 @@ export interface ArtworkState extends ArtworkSettings, BoardArtworkView {
   baseText: string | null
   /** The project that was made to save artwork that has none. */
   draftDestination: string | null
+  /** A project that was made here while another one, or a chat, stays open. */
+  madeProject: string | null
 
   /** Everything that was kept is found again. Until then nothing can be changed. */
   hydrated: boolean
@@ -125,6 +127,7 @@ export const INITIAL_STATE: ArtworkState = {
   savedSettings: null,
   baseText: null,
   draftDestination: null,
+  madeProject: null,
   hydrated: false,
   restoreFailed: false,
   loading: false,

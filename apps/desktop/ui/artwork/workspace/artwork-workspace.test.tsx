@@ -224,3 +224,24 @@ test('artwork without a project gets one when it is saved', async ({ core }) => 
   expect(isDraftSaved((await reopen(owner)).state())).toBe(true)
   expect((await open(null)).state().sourceName).toBe('logo.png')
 })
+
+test('artwork that is saved beside a chat says where, and goes there again', async ({ core }) => {
+  useUiStore.setState({ ...useUiStore.getInitialState(), activeThreadId: 'chat' }, true)
+  const { client, open, reopen } = artworkWindow(core)
+  const { length: before } = await client.listProjects()
+  const first = await open(null)
+  await first.onFile(await squarePicture())
+  await first.rest()
+  await first.saveDraft()
+  expect(first.state().note).toMatchObject({
+    title: 'Artwork saved',
+    message: expect.stringContaining('Artwork draft'),
+  })
+  first.close()
+  const second = await reopen(null)
+  second.set({ invert: true })
+  await second.rest()
+  await second.saveDraft()
+  expect(second.state().error).toBeNull()
+  expect(await client.listProjects()).toHaveLength(before + 1)
+})

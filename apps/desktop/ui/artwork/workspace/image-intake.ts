@@ -2,7 +2,7 @@ import { MAX_ARTWORK_IMAGE_BYTES } from '@orvenix/model/board-artwork'
 import type { ArtGrayImage } from '@orvenix/model/artwork/artwork'
 import type { DecodeRequest } from '../geometry/decode-image.ts'
 import type { DecodeReply } from '../geometry/decode-worker.ts'
-import { checkPixels, isPng } from '../geometry/decode-png.ts'
+import { isPng, MAX_PIXELS } from '../geometry/decode-png.ts'
 import { callWorker } from '../../kit/worker-call.ts'
 
 type ImageMime = 'image/png' | 'image/jpeg' | 'image/gif' | 'image/webp'
@@ -26,36 +26,42 @@ export function takeCopy(image: ArtGrayImage): ArtGrayImage {
   return copy
 }
 
-/** A picture as artwork is made of it, decoded beside the page. */
-export async function decodeGray(picture: Blob): Promise<ArtGrayImage> {
+const TOO_MANY_PIXELS = 'This image has more than 100 million pixels. Save it with fewer and choose it again.'
+const TOO_SLOW = 'Reading this image took too long. Try again when the computer is less busy, or choose a smaller one.'
+/** What says by itself what to do. All else comes from decoders. */
+export const REFUSALS: readonly string[] = [TOO_MANY_PIXELS, TOO_SLOW]
+
+/** A picture as artwork is made of it and as it is shown, decoded beside the page. */
+export async function decodeImage(picture: Blob): Promise<{ image: ArtGrayImage; shown: Blob }> {
   if (picture.size > MAX_ARTWORK_IMAGE_BYTES) throw new Error('image is larger than 12 MB')
   const start = new Uint8Array(await picture.slice(0, 16).arrayBuffer())
   const file = picture.slice(0, picture.size, sniffImageMime(start) ?? 'image/jpeg')
+  const pixels = await pixelsOf(file)
+  if (pixels && pixels > MAX_PIXELS) throw new Error(TOO_MANY_PIXELS)
   const failed = 'could not decode image'
   const reply = await callWorker<DecodeReply>(
     () => new Worker(new URL('../geometry/decode-worker.ts', import.meta.url), { type: 'module' }),
-    { file, isSafe: await isSafe(file) } satisfies DecodeRequest,
-    { messages: { failed, timedOut: failed, cancelled: failed } },
+    { file, isSafe: pixels !== null } satisfies DecodeRequest,
+    { messages: { failed, timedOut: TOO_SLOW, cancelled: failed } },
   )
   if ('error' in reply) throw new Error(reply.error)
-  copies.set(reply.image, reply.copy)
-  return reply.image
+  const { image, shown, copy } = reply
+  copies.set(image, copy)
+  return { image, shown }
 }
 
-/** An image element reads how large the picture is, and unpacks it only when it is drawn. */
-async function isSafe(picture: Blob): Promise<boolean> {
+/** An image element reads how large the picture is, and unpacks it only when it is drawn. Null when it can't. */
+async function pixelsOf(picture: Blob): Promise<number | null> {
   const src = URL.createObjectURL(picture)
   try {
-    const { naturalWidth, naturalHeight } = await new Promise<HTMLImageElement>((resolve, reject) => {
+    return await new Promise<number>((resolve, reject) => {
       const image = new Image()
-      image.onload = () => resolve(image)
+      image.onload = () => resolve(image.naturalWidth * image.naturalHeight)
       image.onerror = reject
       image.src = src
     })
-    checkPixels(naturalWidth, naturalHeight)
-    return true
   } catch {
-    return false
+    return null
   } finally {
     URL.revokeObjectURL(src)
   }

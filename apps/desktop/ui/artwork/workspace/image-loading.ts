@@ -3,7 +3,7 @@ import { MAX_ARTWORK_IMAGE_BYTES } from '@orvenix/model/board-artwork'
 import type { ArtworkState } from './artwork-state.ts'
 import type { ArtworkDesk } from './desk.ts'
 import { draftTask } from './draft-tasks.ts'
-import { decodeGray } from './image-intake.ts'
+import { decodeImage, REFUSALS } from './image-intake.ts'
 import { releaseUrl } from './preview.ts'
 
 const UNREADABLE = 'We couldn’t read this image. Try another image or export it again as PNG.'
@@ -19,12 +19,12 @@ export async function loadImage(
   isCurrent: () => boolean,
   change: Partial<ArtworkState> = {},
 ): Promise<boolean> {
-  const gray = await decodeGray(image).catch((cause: unknown) => {
-    throw new Error(UNREADABLE, { cause })
+  const { image: gray, shown } = await decodeImage(image).catch((cause: unknown) => {
+    throw REFUSALS.includes(messageOf(cause)) ? cause : new Error(UNREADABLE, { cause })
   })
   if (!isCurrent()) return false
   releaseUrl(view.getState().sourceUrl)
-  set({ ...change, gray, sourceImage: image, sourceName: name, sourceUrl: URL.createObjectURL(image) })
+  set({ ...change, gray, sourceImage: image, sourceName: name, sourceUrl: URL.createObjectURL(shown) })
   return true
 }
 

@@ -76,10 +76,14 @@ export function createOutputs(desk: ArtworkDesk, draft: () => BoardArtDraft): Ou
       return set({ ...saved, hasOlderChanges: false, note: { title: 'Artwork saved', message } })
     }
     const ui = useUiStore.getState()
-    if (ui.activeProjectId !== null || ui.activeThreadId !== activeThreadId) return
-    artworkSessions.remove(core.baseUrl, null)
-    ui.adoptSketchProject(owner)
-    ui.setBoardTab('art')
+    if (ui.activeThreadId === activeThreadId) ui.adoptSketchProject(owner)
+    if (useUiStore.getState().activeProjectId === owner) {
+      artworkSessions.remove(core.baseUrl, null)
+      return ui.setBoardTab('art')
+    }
+    const { name: place } = await core.getProject(owner)
+    const message = `Image and settings are in the project “${place}”. Open it from Home to go on there.`
+    set({ ...saved, madeProject: owner, note: { title: 'Artwork saved', message, persistent: true } })
   }
 
   async function makeProject(image: ArtGrayImage): Promise<void> {
@@ -104,7 +108,7 @@ export function createOutputs(desk: ArtworkDesk, draft: () => BoardArtDraft): Ou
     const { setActiveProject, setBoardTab } = useUiStore.getState()
     if (setActiveProject(project.id)) return setBoardTab('art')
     const message = `Created ${project.name}. Open it from Home; the current project is unchanged.`
-    set({ note: { title: 'Art project created', message, persistent: true } })
+    set({ madeProject: project.id, note: { title: 'Art project created', message, persistent: true } })
   }
 
   return {

@@ -1,9 +1,13 @@
 import { useEffect, useState } from 'react'
+import { useStore } from 'zustand'
 import { useArtworkCore, useProjectRefresh } from '../../../data/accessors/artwork.ts'
+import { recentProjectsKey } from '../../../data/accessors/project-threads.ts'
 import { useBoardSources, useProject } from '../../../data/accessors/projects.ts'
+import { useCoreIdentity } from '../../../data/accessors/service.ts'
 import { useRunTool } from '../../../data/accessors/tool-runs.ts'
 import { isUnreadable } from '../../../data/connection/http-error.ts'
 import { fileVersion } from '../../../data/inspections/file-version.ts'
+import { useUiStore } from '../../state/ui-store.ts'
 import type { ArtworkWorkspace } from './artwork-workspace.ts'
 import { createArtworkWorkspace } from './create-workspace.ts'
 import { ART_DRAFT_PATH } from './project-draft.ts'
@@ -17,6 +21,13 @@ export function useArtworkWorkspace(projectId: string | null): ArtworkWorkspace 
   const { run: runTool } = useRunTool()
   const [workspace] = useState(() => createArtworkWorkspace({ core, projectId, runTool, refreshProject }))
   useEffect(() => workspace.open(), [workspace])
+
+  // Home shows it first, as it would if it had been opened.
+  const { data: coreId } = useCoreIdentity()
+  const made = useStore(workspace.view, (state) => state.madeProject)
+  useEffect(() => {
+    if (made) useUiStore.getState().recordProjectVisit(recentProjectsKey(coreId, core.baseUrl), made)
+  }, [made, coreId, core.baseUrl])
 
   const { data: project } = useProject(projectId)
   const sources = useBoardSources(projectId)
