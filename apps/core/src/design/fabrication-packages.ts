@@ -10,6 +10,7 @@ import { isPartsListOld } from './bill-of-materials.ts'
 /** What a package holds without which nobody can make a board. KiCad can write holes as Gerbers, too. */
 const DRILL_FILE = /(\.(drl|xln|exc|drd)|-drl\.gbr)$/i
 export const LAYER_FILE = /\.(gbr|ger|g[tb][lospa]|gm1|gko)$/i
+const COPPER_FILE = /([._-]cu\.\w+|\.g[tb]l)$/i
 
 /** A ZIP in exports/ from which somebody could make a board. */
 export interface FabricationPackage {
@@ -33,7 +34,7 @@ export async function fabricationPackages(
   return (await Promise.all(paths.map((path) => packageAt(board, path, pcb, signal)))).flat()
 }
 
-/** Nothing for other ZIPs, such as one of placements alone. */
+/** Nothing for other ZIPs, such as one of placements or of a stencil alone. */
 export async function packageAt(
   board: Board,
   path: string,
@@ -44,7 +45,8 @@ export async function packageAt(
   const files = zip ? await filesIn(zip.file) : []
   const names = files.map(({ name }) => name)
   const hasLayers = names.some((name) => LAYER_FILE.test(name) && !DRILL_FILE.test(name))
-  if (!zip || !hasLayers || !names.some((name) => DRILL_FILE.test(name))) return []
+  const isOfBoard = names.some((name) => DRILL_FILE.test(name) || COPPER_FILE.test(name))
+  if (!zip || !hasLayers || !isOfBoard) return []
   const receipt = await board.findRecord(receiptPath(path), OutputRevision)
   const lacks = async () => lacksOf(await functionsOf(zip.file, files), pcb)
   const whole = board.prefix + path

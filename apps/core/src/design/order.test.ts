@@ -76,8 +76,8 @@ test.for<
   ],
   [
     'of some files',
-    ({ run }) => run('export_zip', { gerberFiles: ['board-F_Cu.gbr', 'board-PTH.drl'] }),
-    `The fabrication ZIP ${ZIP} lacks copper layers, the solder mask of the front, the solder mask of the back and the outline.`,
+    ({ run }) => run('export_zip', { gerberFiles: ['board-F_Cu.gbr'] }),
+    `The fabrication ZIP ${ZIP} lacks copper layers, the solder mask of the front, the solder mask of the back, the outline and the drill file.`,
   ],
   [
     'without a layer that has been deleted',
