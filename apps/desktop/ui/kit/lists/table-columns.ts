@@ -5,8 +5,8 @@ export interface Column<T> {
   heading: string
   /** For a column of boxes or buttons, which speak for themselves to whoever sees them. */
   hidesHeading?: boolean
-  /** In pixels. Columns without one share what is left. */
-  width?: number
+  /** In pixels, or as CSS has it. Columns without one share what is left. */
+  width?: number | string
   /** Numbers end at the right. */
   isNumber?: boolean
   /** The order of two rows by this column, which makes its heading a button. */

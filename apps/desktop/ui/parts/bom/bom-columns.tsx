@@ -47,7 +47,7 @@ export const BOM_COLUMNS: readonly BomColumn[] = [
   {
     id: 'refs',
     heading: 'Ref',
-    width: 'clamp(130px, 22vw, 340px)',
+    width: 'clamp(130px, 40cqw - 240px, 340px)', // of the list, once the parts have their room
     cell: ({ line: { refs } }) => (
       <Tipped text={refs.join(' ')} cut className="zq-ref line-clamp-2">
         {refs.join(' ')}

@@ -66,10 +66,10 @@ export function BomResults({ bom, hasFailed, view, remember, scroll, ...table }:
               ref={headRef}
               aria-hidden
               tabIndex={-1} // what scrolls would be a tab stop by itself
-              className="zq-card mt-2 overflow-x-auto rounded-b-none border-b-0 [scrollbar-width:none]"
+              className="zq-card @container mt-2 overflow-x-auto rounded-b-none border-b-0 [scrollbar-width:none]"
               onScroll={scroll.onTableScroll}
             >
-              <table className="zq-table min-w-220 table-fixed">
+              <table className="zq-table min-w-230 table-fixed">
                 <BomWidths />
                 <BomHead batch={batch} />
               </table>
@@ -83,7 +83,9 @@ export function BomResults({ bom, hasFailed, view, remember, scroll, ...table }:
         aria-label="Project BOM lines"
         tabIndex={0}
         className={
-          shown.length > 0 ? 'zq-card overflow-x-auto rounded-t-none border-t-0 -outline-offset-2' : 'zq-card mt-2'
+          shown.length > 0
+            ? 'zq-card @container overflow-x-auto rounded-t-none border-t-0 -outline-offset-2'
+            : 'zq-card mt-2'
         }
         onScroll={scroll.onTableScroll}
         onKeyDown={(event) => {

@@ -45,7 +45,7 @@ export function BomTable({ lines, batch, edits, toReveal, onReveal, highlighted 
   }
 
   return (
-    <table role="grid" aria-rowcount={rows.length + 1} className="zq-table min-w-220 table-fixed [--zq-row:26px]">
+    <table role="grid" aria-rowcount={rows.length + 1} className="zq-table min-w-230 table-fixed [--zq-row:26px]">
       <caption className="sr-only">Parts per build and required quantities for this project</caption>
       <BomWidths />
       <BomHead batch={batch} srOnly />

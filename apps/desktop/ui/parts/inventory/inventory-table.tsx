@@ -17,11 +17,12 @@ const COLUMNS: readonly Column<InventoryItem>[] = [
     cell: ({ images }) => <Photo url={images[0]?.url} />,
   },
   { id: 'item', heading: 'Item', cell: (item) => <Name item={item} /> },
-  { id: 'quantity', heading: 'Qty', width: 170, cell: (item) => <Quantity item={item} /> },
-  { id: 'location', heading: 'Location', width: 200, cell: ({ location }) => location },
+  { id: 'quantity', heading: 'Qty', width: 'clamp(120px, 16cqw, 170px)', cell: (item) => <Quantity item={item} /> },
+  { id: 'location', heading: 'Location', width: 'clamp(90px, 18cqw, 200px)', cell: ({ location }) => location },
   {
     id: 'tags',
     heading: 'Tags',
+    width: 'clamp(90px, 24cqw, 420px)',
     cell: ({ tags }) => (
       <span className="flex flex-wrap gap-1">
         {tags.map((tag) => (
@@ -39,7 +40,7 @@ const dataOf = ({ id }: InventoryItem) => ({ 'data-testid': `inventory-item-${id
 export const InventoryTable = ({ items }: { items: readonly InventoryItem[] }) => (
   <Table
     label="Parts inventory"
-    className="max-h-full"
+    className="@container max-h-full [&>table]:min-w-135"
     columns={COLUMNS}
     items={items}
     keyOf={keyOf}

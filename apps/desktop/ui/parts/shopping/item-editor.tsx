@@ -84,7 +84,7 @@ export function ItemEditor({ item, draft, onDraft, options, onSave, onRemove, on
       }}
     >
       <div className="grid gap-x-6 gap-y-3 @min-[760px]:grid-cols-[minmax(0,3fr)_minmax(0,2fr)]">
-        <div className="grid grid-cols-[7rem_minmax(0,1fr)_8rem] content-start gap-3">
+        <div className="grid grid-cols-[6rem_minmax(0,1fr)] content-start gap-3 @min-[480px]:grid-cols-[7rem_minmax(0,1fr)_8rem]">
           <Field label="Quantity" error={!isValid && QUANTITY_RULE} className="has-[[role=alert]]:col-span-full">
             <Input
               type="number"
@@ -104,7 +104,7 @@ export function ItemEditor({ item, draft, onDraft, options, onSave, onRemove, on
               onChange={(destinationId) => edit({ destinationId })}
             />
           </Field>
-          <Field label="Order status">
+          <Field label="Order status" className="@max-[479.99px]:col-span-full">
             <Select
               disabled={isOff}
               value={draft.status}

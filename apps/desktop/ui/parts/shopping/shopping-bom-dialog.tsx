@@ -98,7 +98,7 @@ function BomReview({ projectId, busy, error, onClose, onOpenBom, onSync }: Omit<
         </p>
       )}
       <p className="zq-hint">
-        This updates your team’s shopping list. It does not place an order or establish electrical checks.
+        This updates the shopping list. It does not place an order or establish electrical checks.
       </p>
       <div className="zq-actions">
         <IconButton
@@ -158,8 +158,8 @@ const Coverage = ({ bom, children }: { bom: ProjectBomSnapshot; children: ReactN
     {!bom.complete && children}
     {bom.manifestSha256 === null && (
       <p className="zq-hint">
-        If the list has no PCB item, an editable fabrication line defaults to 5 boards. Review that quantity in
-        Shopping.
+        Parts are listed for 1 build. If the list has no PCB item, an editable fabrication line defaults to 5 boards.
+        Review that quantity in Shopping.
       </p>
     )}
     {bom.manifestSha256 && (

@@ -8,6 +8,7 @@ import { useUiStore } from '../../state/ui-store.ts'
 import { cloudErrorMessage, isCloudSignedOut, NO_CLOUD } from './cloud-failure.ts'
 import { ShoppingBomDialog } from './shopping-bom-dialog.tsx'
 import { ShoppingList } from './shopping-list.tsx'
+import { signInOrigin } from './sign-in-origin.ts'
 import { useExitGuard } from './use-exit-guard.ts'
 import { unfinishedKey } from './unfinished-edits.ts'
 import { type Shopping, useShopping } from './use-shopping.ts'
@@ -102,7 +103,14 @@ const SignedOut = () => (
     icon="checklist"
     title="Connect your shopping list"
     action={
-      <Button variant="primary" onClick={() => useUiStore.getState().setSettingsOpen(true, 'auth')}>
+      <Button
+        variant="primary"
+        onClick={() => {
+          const { activeProjectId, setSettingsOpen } = useUiStore.getState()
+          signInOrigin.set(activeProjectId)
+          setSettingsOpen(true, 'auth')
+        }}
+      >
         Sign in to Tallvine
       </Button>
     }

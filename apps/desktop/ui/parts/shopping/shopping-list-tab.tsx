@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { useCloudAccount } from '../../../data/accessors/account-scope.ts'
 import { Segment } from '../../kit/fields/segment.tsx'
 import { useToolbarSlot } from '../../kit/bars/toolbar-slot.ts'
@@ -6,6 +6,7 @@ import { useAssistantSurface } from '../../state/assistant.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { ProjectBomPanel } from '../bom/project-bom-panel.tsx'
 import { ShoppingListContent } from './shopping-list-content.tsx'
+import { signInOrigin } from './sign-in-origin.ts'
 
 const VIEWS = [
   { id: 'bom', label: 'Design BOM', 'data-testid': 'bom-view-project' },
@@ -15,12 +16,17 @@ const VIEWS = [
 /** What the design is made of, and what is to be bought for it. No account sees what was open for another one. */
 export function ShoppingListTab() {
   const account = useCloudAccount()
-  return <ShoppingListTabForAccount key={account || 'signed-out'} />
+  return <ShoppingListTabForAccount key={account || 'signed-out'} isSignedIn={account !== ''} />
 }
 
-function ShoppingListTabForAccount() {
+function ShoppingListTabForAccount({ isSignedIn }: { isSignedIn: boolean }) {
   const projectId = useUiStore((ui) => ui.activeProjectId)
-  const [view, setView] = useState<(typeof VIEWS)[number]['id']>('bom')
+  const [view, setView] = useState<(typeof VIEWS)[number]['id']>(() =>
+    isSignedIn && projectId !== null && signInOrigin.get() === projectId ? 'order' : 'bom',
+  )
+  useEffect(() => {
+    if (isSignedIn) signInOrigin.set(null)
+  }, [isSignedIn])
   const inBar = useToolbarSlot('data-parts-toolbar-slot')
   useAssistantSurface(
     projectId === null

@@ -41,7 +41,12 @@ async function openList(items: CartItem[]) {
     refuse: undefined as number | undefined,
     /** Until then nobody gets an answer to a change. */
     answers: Promise.resolve(),
-    status: { available: true, signedIn: true, orgs: [], activeOrgId: 'team' } as object,
+    status: {
+      available: true,
+      signedIn: true,
+      orgs: [{ id: 'team', name: 'Garden Lab', personal: false }],
+      activeOrgId: 'team',
+    } as object,
   }
   const { options, cloudChanged } = coreThat(async (request, body) => {
     const [verb, path = ''] = request.split(' ')
@@ -199,7 +204,7 @@ test('new items go one after another, and show whatever was searched for', async
     { items: [{ ...place, description: 'USB-C connector' }] },
     { items: [{ ...place, mpn: 'STM32F103C8T6' }] },
   ])
-  await expect.element(page.getByText('Shared with your team')).toBeVisible()
+  await expect.element(page.getByText('Shared with Garden Lab')).toBeVisible()
   await button('Cancel adding item').click()
 })
 

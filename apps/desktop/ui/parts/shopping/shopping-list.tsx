@@ -2,6 +2,7 @@ import { counted } from '@orvenix/common/counted'
 import type { Cart, CartItem } from '@orvenix/model/core-answers'
 import { CART_ITEM_STATUSES } from '@orvenix/model/shopping'
 import { useEffect, useMemo, useRef, useState } from 'react'
+import { useCloudStatus } from '../../../data/accessors/cloud.ts'
 import { useCore } from '../../../data/connection/provider.tsx'
 import { Button } from '../../kit/button.tsx'
 import { EmptyState } from '../../kit/feedback/empty-state.tsx'
@@ -145,7 +146,7 @@ export function ShoppingList({ cart, cartUrl, shopping, editsKey, onReviewBom }:
         />
       )}
 
-      <div className="mt-3 min-h-60 flex-1 overflow-auto">
+      <div className="relative mt-3 min-h-60 flex-1 overflow-auto">
         {groups.length > 0 ? (
           <ShoppingGroups
             groups={groups}
@@ -168,7 +169,7 @@ export function ShoppingList({ cart, cartUrl, shopping, editsKey, onReviewBom }:
 
       <footer className="flex min-h-8 flex-none items-end text-sm text-muted">
         <span role="status" className="flex-1">
-          {shownCount === items.length ? 'Shared with your team' : `${shownCount} of ${items.length} items shown`}
+          {shownCount === items.length ? <Readers /> : `${shownCount} of ${items.length} items shown`}
         </span>
         {unsaved > 0 ? (
           <Button variant="ghost" size="sm" className="-my-1.5" disabled={isSaving} onClick={showAll}>
@@ -180,6 +181,13 @@ export function ShoppingList({ cart, cartUrl, shopping, editsKey, onReviewBom }:
       </footer>
     </div>
   )
+}
+
+/** Whose list it is: also members of a team have one of their own. */
+function Readers() {
+  const { orgs = [], activeOrgId } = useCloudStatus().data ?? {}
+  const owner = orgs.find(({ id }) => id === activeOrgId)
+  return owner?.personal ? 'Only yours' : `Shared with ${owner?.name ?? 'your team'}`
 }
 
 /** Each with the number of items in the whole list. */

@@ -22,6 +22,7 @@ export function useShopping(projectId: string, isReady: boolean) {
   /** Several rows can be at work at once, and a mutation knows only of its latest call. */
   const saving = useCallback(async (work: Promise<unknown>, done: string) => {
     setRunning((count) => count + 1)
+    setSuccess('') // it was about the change before
     try {
       await work
       setSuccess(done)
