@@ -13,7 +13,5 @@ interface Props {
 
 /** A board's two flat pictures: as it will look, and as it is drawn, with its comments and findings. */
 export const PictureSwitch = ({ shown, onSwitch }: Props) => (
-  <div className="zq-float zq-toolbar flex-none">
-    <Segment label="Picture" options={PICTURES} value={shown} onChange={(id) => id !== shown && onSwitch()} />
-  </div>
+  <Segment label="Picture" options={PICTURES} value={shown} onChange={(id) => id !== shown && onSwitch()} />
 )

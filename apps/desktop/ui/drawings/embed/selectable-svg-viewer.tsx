@@ -176,7 +176,7 @@ export function SelectableSvgViewer({
             )}
         </>
       ) : (
-        <ViewLine status={status}>
+        <ViewLine rows={header ? 2 : 1} status={status}>
           {header}
           {selectionBar}
         </ViewLine>

@@ -60,8 +60,13 @@ export function PreviewBar({ sight, onSight, hasModel, onShowDrawing, partSlot, 
     >
       {sight && (
         <>
-          {onShowDrawing && <PictureSwitch shown="realistic" onSwitch={onShowDrawing} />}
           <div className="zq-float zq-toolbar flex-none">
+            {onShowDrawing && (
+              <>
+                <PictureSwitch shown="realistic" onSwitch={onShowDrawing} />
+                <hr />
+              </>
+            )}
             <Segment
               label="Board side"
               value={sight.side}

@@ -152,7 +152,11 @@ export function DrawingView({ projectId, kind, active, drawing, svg, onSelectShe
                 onSelect={selectSheet}
               />
             ) : (
-              onShowPreview && <PictureSwitch shown="drawing" onSwitch={onShowPreview} />
+              onShowPreview && (
+                <div className="zq-float zq-toolbar flex-none">
+                  <PictureSwitch shown="drawing" onSwitch={onShowPreview} />
+                </div>
+              )
             )
           }
           status={

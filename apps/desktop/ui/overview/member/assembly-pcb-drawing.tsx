@@ -71,7 +71,11 @@ export function AssemblyPcbDrawing(props: Props) {
         selectionView="pcb"
         viewKey={`${projectId}/${board.sourceId}/${directory}`}
         fitLabel="Fit board"
-        header={<PictureSwitch shown="drawing" onSwitch={props.onShowPreview} />}
+        header={
+          <div className="zq-float zq-toolbar flex-none">
+            <PictureSwitch shown="drawing" onSwitch={props.onShowPreview} />
+          </div>
+        }
         status={props.status}
         toolbar={
           <Button variant="ghost" size="sm" onClick={comments.openList}>
