@@ -23,6 +23,9 @@ export interface KnownPoint extends SavedPoint {
   id: string
 }
 
+/** By project and id, what was read once: a long history opens without reading all of it again. */
+const read = new WeakMap<ReadableProject, Map<string, KnownPoint>>()
+
 /** All saved points of the project, the oldest first, and why others can't be read. */
 export async function savedPoints(project: ReadableProject): Promise<{ points: KnownPoint[]; problems: string[] }> {
   const [points, problems]: [KnownPoint[], string[]] = [[], []]
@@ -30,10 +33,14 @@ export async function savedPoints(project: ReadableProject): Promise<{ points: K
     if (error.code !== 'ENOENT') problems.push(`The folder ${SAVED_POINTS_FOLDER} can't be read.`)
     return []
   })
+  const known = read.get(project) ?? new Map<string, KnownPoint>()
+  read.set(project, known)
   for (const id of ids) {
     try {
-      const point = await savedPoint(project, id)
-      if (point) points.push(point)
+      const point = known.get(id) ?? (await savedPoint(project, id))
+      if (!point) continue
+      known.set(id, point)
+      points.push(point)
     } catch (error) {
       if (!(error instanceof Refusal)) throw error
       problems.push(error.message)
