@@ -1,6 +1,7 @@
 import { messageOf } from '@orvenix/common/message-of'
 import type { ProjectBoardSources } from '@orvenix/model/assembly'
-import { hashKey, skipToken, useMutation, useQuery, useQueryClient } from '@tanstack/react-query'
+import type { ProjectDetail } from '@orvenix/model/projects'
+import { hashKey, skipToken, useMutation, useQuery, useQueryClient, type UseQueryResult } from '@tanstack/react-query'
 import { useEffect, useEffectEvent, useMemo } from 'react'
 import { existing } from '../connection/http-error.ts'
 import { useCoreClient } from '../connection/provider.tsx'
@@ -20,12 +21,15 @@ export function useProjects() {
   return useQuery({ queryKey: projectsKey, queryFn: () => client.listProjects() })
 }
 
-/** The project with its files. */
-export function useProject(projectId: Id) {
+/** The project with its files, or what `select` takes of it: then whoever shows that isn't drawn again for other changes. */
+export function useProject<T>(projectId: Id, select: (project: ProjectDetail) => T): UseQueryResult<T>
+export function useProject(projectId: Id): UseQueryResult<ProjectDetail>
+export function useProject(projectId: Id, select?: (project: ProjectDetail) => unknown) {
   const client = useCoreClient()
   return useQuery({
     queryKey: projectKey(projectId),
     queryFn: projectId ? () => client.getProject(projectId) : skipToken,
+    ...(select && { select }),
   })
 }
 
@@ -50,12 +54,15 @@ export function useBoardChecks(projectId: Id) {
   })
 }
 
-/** The boards of the project, and where their files lie. */
-export function useBoardSources(projectId: Id) {
+/** The boards of the project, and where their files lie, or what `select` takes of that. */
+export function useBoardSources<T>(projectId: Id, select: (boards: ProjectBoardSources) => T): UseQueryResult<T>
+export function useBoardSources(projectId: Id): UseQueryResult<ProjectBoardSources>
+export function useBoardSources(projectId: Id, select?: (boards: ProjectBoardSources) => unknown) {
   const client = useCoreClient()
   return useQuery({
     queryKey: boardSourcesKey(projectId),
     queryFn: projectId ? () => client.inspectBoardSources(projectId) : skipToken,
+    ...(select && { select }),
   })
 }
 

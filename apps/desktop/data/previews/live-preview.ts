@@ -1,7 +1,7 @@
 import { remembered } from '@orvenix/common/remembered'
 import type { ProjectBoardSources } from '@orvenix/model/assembly'
 import { PCB_PATH, SCHEMATIC_PATH } from '@orvenix/model/project-files'
-import type { FileEntry } from '@orvenix/model/projects'
+import type { FileEntry, ProjectDetail } from '@orvenix/model/projects'
 import { onlineManager, type Query, skipToken, useQuery, useQueryClient } from '@tanstack/react-query'
 import { useEffect, useMemo, useState } from 'react'
 import { useBoardSources, useProject } from '../accessors/projects.ts'
@@ -15,7 +15,7 @@ import {
   refreshPreviewPresence,
 } from '../connection/preview-cache.ts'
 import { useCoreClient } from '../connection/provider.tsx'
-import { livePreviewKey, type ProjectData, projectDataKey } from '../connection/query-keys.ts'
+import { livePreviewKey, type ProjectData, projectDataKey, projectKey } from '../connection/query-keys.ts'
 import { selectedSource } from '../inspections/assembly.ts'
 import { ARTIFACTS, type PreviewResults, preparePreview } from './prepare-preview.ts'
 import { previewRevision, readPreviewInputs, sourcesOf } from './preview-inputs.ts'
@@ -76,20 +76,28 @@ export function useLivePreview<Kind extends PreviewKind>(
   const boardKey = JSON.stringify(scope)
   const viewKey = JSON.stringify([...scope, kind])
 
-  const project = useProject(projectId)
-  const boards = useBoardSources(projectId)
-  const files = project.data?.files
-  const has = (name: string) => files && pathsOf(files).has(boardPath(board, name))
-  const isOwned = boards.data !== undefined && ownsDirectory(boards.data, board)
+  // Of a product with many boards each picture that is made is a change of the project, and matters to one of them only.
+  const project = useProject(projectId, ({ files }) => {
+    const has = (name: string) => pathsOf(files).has(boardPath(board, name))
+    return {
+      hasSource: has(kind === 'schematic' ? SCHEMATIC_PATH : PCB_PATH),
+      hasArtifact: has(ARTIFACTS[kind]),
+      stamp: previewInputStamp(files, boardPath(board, '')),
+    }
+  })
+  const boards = useBoardSources(projectId, (sources) => ownsDirectory(sources, board))
+  const isOwned = boards.data === true
   const isKnown = !project.isError && !boards.isError
-  const available = enabled && isOwned && isKnown && has(kind === 'schematic' ? SCHEMATIC_PATH : PCB_PATH) === true
+  const available = enabled && isOwned && isKnown && project.data?.hasSource === true
 
-  const { stamp, isSettled } = useInputStamp(files)
+  const { stamp, isSettled } = useSettledStamp(project.data?.stamp)
   const inputs = useQuery({
     queryKey: projectDataKey('preview-inputs', ...scope, stamp),
-    queryFn: files
-      ? ({ signal }) => inputQueue(baseUrl).enqueue(boardKey, 0, signal, () => readPreviewInputs(client, board, files))
-      : skipToken,
+    queryFn: ({ signal }) =>
+      inputQueue(baseUrl).enqueue(boardKey, 0, signal, () => {
+        const { files = [] } = cache.getQueryData<ProjectDetail>(projectKey(projectId)) ?? {}
+        return readPreviewInputs(client, board, files)
+      }),
     enabled: available && isSettled,
     staleTime: 10_000,
     // A change may escape the core service. Where there are many boards, only those on show are worth looking.
@@ -145,7 +153,7 @@ export function useLivePreview<Kind extends PreviewKind>(
       for (const end of ends) end()
     }
   }, [foreground, projectId, baseUrl, boardKey, viewKey])
-  const isPresent = isOwned && !project.isError ? has(ARTIFACTS[kind]) : undefined
+  const isPresent = isOwned && !project.isError ? project.data?.hasArtifact : undefined
   useEffect(() => {
     if (isPresent !== undefined) refreshPreviewPresence(cache, scope, kind, isPresent)
   }, [cache, scope, kind, isPresent])
@@ -167,8 +175,7 @@ export function useLivePreview<Kind extends PreviewKind>(
 }
 
 /** The stamp of the files from which previews are made, once they have stood unchanged for a while. */
-function useInputStamp(files: readonly FileEntry[] | undefined) {
-  const current = useMemo(() => files && previewInputStamp(files), [files])
+function useSettledStamp(current: string | undefined) {
   const stamp = useSettledValue(current, SETTLE_MS) ?? current // the first list is as good as any
   return { stamp, isSettled: stamp === current }
 }

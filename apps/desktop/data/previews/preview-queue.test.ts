@@ -57,4 +57,12 @@ test('only files from which previews are made change the stamp', () => {
   expect(stamp('libraries/fp-lib-table')).not.toBe(stamp())
   expect(stamp('b.kicad_sch', 'a.kicad_sch')).toBe(stamp('a.kicad_sch', 'b.kicad_sch'))
   expect(previewInputStamp([{ path: 'board.kicad_pcb', size: 1, mtime: 'later' }])).not.toBe(board)
+
+  const ofMember = (...others: string[]) => {
+    const files = ['lamp/board.kicad_pcb', ...others].map((path) => ({ path, size: 1, mtime: 'now' }))
+    return previewInputStamp(files, 'lamp/')
+  }
+  expect(ofMember('driver/board.kicad_pcb', 'lampshade/a.kicad_sch')).toBe(ofMember())
+  expect(ofMember('driver/parts/LED.kicad_mod')).not.toBe(ofMember())
+  expect(ofMember('lamp/power.kicad_sch')).not.toBe(ofMember())
 })

@@ -77,6 +77,7 @@ export const inputQueue = queues()
 export const priority: Record<PreviewKind, number> = { pcb: 0, schematic: 1, layers: 2, model: 3 }
 
 const NATIVE_INPUT = /\.(?:kicad_(?:pcb|sch|pro|dru|mod|sym)|step|stp|wrl)$/i
+const DESIGN = /\.kicad_(?:pcb|sch|pro|dru)$/i
 const NATIVE_NAMES = ['fp-lib-table', 'sym-lib-table', 'orvenix.json', ASSEMBLY_MANIFEST_PATH]
 const OUTPUTS = /(?:^|\/)(?:renders|exports|reports)\//
 
@@ -86,12 +87,17 @@ const isNativeInput = (path: string): boolean =>
   !isOutput(path) &&
   (NATIVE_INPUT.test(path) || NATIVE_NAMES.includes(path.slice(path.lastIndexOf('/') + 1).toLowerCase()))
 
-/** Changes whenever a file from which previews are made comes, goes or is saved; never with an output. */
-export const previewInputStamp = remembered((files: readonly Pick<FileEntry, 'path' | 'size' | 'mtime'>[]): string =>
-  JSON.stringify(
-    files
-      .filter(({ path }) => isNativeInput(path))
-      .toSorted((a, b) => compareTexts(a.path, b.path))
-      .map(({ path, size, mtime }) => [path, size, mtime]),
-  ),
+/** Sorted, with what changes when one is saved. */
+const nativeInputs = remembered((files: readonly Pick<FileEntry, 'path' | 'size' | 'mtime'>[]) =>
+  files
+    .filter(({ path }) => isNativeInput(path))
+    .toSorted((a, b) => compareTexts(a.path, b.path))
+    .map(({ path, size, mtime }) => [path, size, mtime] as const),
 )
+
+/**
+ * Changes whenever a file from which the previews of a board are made comes, goes or is saved; never with an output, nor with
+ * the design of another board. `folder` is what the paths of the board's own files begin with.
+ */
+export const previewInputStamp = (files: readonly Pick<FileEntry, 'path' | 'size' | 'mtime'>[], folder = ''): string =>
+  JSON.stringify(nativeInputs(files).filter(([path]) => path.startsWith(folder) || !DESIGN.test(path)))
