@@ -37,7 +37,7 @@ async function show(core: TestCore, dialog: ReactNode, answers: Record<string, A
   return new CoreClient(address)
 }
 
-const refusal = (status: number, message: string) => Response.json({ error: { code: 'x', message } }, { status })
+const refusal = (status: number, message: string, code = 'x') => Response.json({ error: { code, message } }, { status })
 
 test('an import keeps what was typed through all that can go wrong, and ends with the chosen board', async ({
   core,
@@ -49,7 +49,9 @@ test('an import keeps what was typed through all that can go wrong, and ends wit
 
   const answers = vi
     .fn<Answer>()
-    .mockReturnValueOnce(refusal(502, 'could not clone https://github.com/mira/timer: Could not resolve host'))
+    .mockReturnValueOnce(
+      refusal(502, 'could not clone https://github.com/mira/timer: Could not resolve host', 'clone_failed'),
+    )
     .mockImplementationOnce(
       ({ signal }) =>
         new Promise((_, reject) => {
