@@ -69,7 +69,7 @@ test('settings are saved together, refused with a reason, and taken back with th
   await button('KiCad & ngspice').click()
   await userEvent.fill(page.getByRole('textbox', { name: 'kicad-cli path' }), '/nowhere/kicad-cli')
   await button('Save').click()
-  await expect.element(page.getByText('/nowhere/kicad-cli of the settings')).toBeVisible()
+  await expect.element(page.getByText('Nothing can be started at /nowhere/kicad-cli')).toBeVisible()
 
   // Switches that change nothing here say so.
   await button('Routers').click()
