@@ -51,8 +51,14 @@ test('a long conversation opens at its end, and the rest of it is drawn where th
   expect(distanceFromEnd()).toBeLessThan(1)
   const drawn = () => page.getByText(/^Question/).elements().length
   expect(drawn()).toBeLessThan(50)
-  list().scrollTop = 0
-  await expect.element(page.getByText('Question 0', { exact: true })).toBeInViewport()
+  const first = page.getByText('Question 0', { exact: true })
+  // As somebody who holds the scroll bar there: rows that are being drawn near the end still move the list.
+  const comeToTop = () => {
+    list().scrollTop = 0
+    return first.elements().length
+  }
+  await expect.poll(comeToTop).toBe(1)
+  await expect.element(first).toBeInViewport()
   expect(drawn()).toBeLessThan(100)
 })
 
