@@ -18,10 +18,15 @@ export class BoardGrid {
   readonly #top: number
   readonly #knot: Point
 
-  constructor({ minX, minY, maxX, maxY }: Box, finest: number, knot: Point = [0, 0]) {
+  constructor(
+    { minX, minY, maxX, maxY }: Box,
+    finest: number,
+    knot: Point = [0, 0],
+    pitches: readonly number[] = PITCHES,
+  ) {
     const area = (maxX - minX) * (maxY - minY)
     this.pitch =
-      PITCHES.find((pitch) => pitch >= finest && area / pitch ** 2 < MOST_CELLS) ?? Math.sqrt(area / MOST_CELLS)
+      pitches.find((pitch) => pitch >= finest && area / pitch ** 2 < MOST_CELLS) ?? Math.sqrt(area / MOST_CELLS)
     this.#knot = knot
     this.#left = Math.floor((minX - knot[0]) / this.pitch)
     this.#top = Math.floor((minY - knot[1]) / this.pitch)
@@ -64,6 +69,39 @@ export class BoardGrid {
       this.#visitAlong(way[index - 1] as Point, way[index] as Point, distance, visit)
     }
     if (filled) this.visitInside([points], visit)
+  }
+
+  /** Visits what is closer than a distance to one of the cells over which a way leads, straight or slanting. */
+  visitAround(way: readonly Point[], distance: number, visit: (cell: number) => void): void {
+    const reach = Math.ceil(distance / this.pitch)
+    const halves = Array.from(
+      { length: 2 * reach + 1 },
+      (_, index) => Math.sqrt(distance ** 2 - ((index - reach) * this.pitch) ** 2) / this.pitch,
+    )
+    for (let index = 1; index < way.length; index++) {
+      const [from, to] = [way[index - 1] as Point, way[index] as Point].map(([x, y]) =>
+        this.#steps(x, y).map(Math.round),
+      ) as [Point, Point]
+      const [upper, lower] = from[1] <= to[1] ? [from, to] : [to, from]
+      const isFlat = upper[1] === lower[1]
+      const aside = isFlat ? 0 : (lower[0] - upper[0]) / (lower[1] - upper[1])
+      const [top, bottom] = [Math.max(0, upper[1] - reach), Math.min(this.rows - 1, lower[1] + reach)]
+      for (let row = top; row <= bottom; row++) {
+        let [least, most] = [Infinity, -Infinity]
+        const [first, last] = [Math.max(upper[1], row - reach), Math.min(lower[1], row + reach)]
+        for (let at = first; at <= last; at++) {
+          const half = halves[at - row + reach] as number
+          if (!(half > 0)) continue
+          const column = upper[0] + aside * (at - upper[1])
+          if (column - half < least) least = column - half
+          if (column + half > most) most = column + half
+          if (isFlat) [least, most] = [Math.min(upper[0], lower[0]) - half, Math.max(upper[0], lower[0]) + half]
+        }
+        const right = Math.min(this.columns - 1, Math.ceil(most) - 1)
+        for (let column = Math.max(0, Math.floor(least) + 1); column <= right; column++)
+          visit(row * this.columns + column)
+      }
+    }
   }
 
   /** Visits row by row what is closer to a line than a distance: in each, that is a single stretch. */

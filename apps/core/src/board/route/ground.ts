@@ -1,4 +1,4 @@
-import { hull } from '@orvenix/common/polygons'
+import { hull, type Point } from '@orvenix/common/polygons'
 import { disc } from '../pcb/close-pairs.ts'
 import { bareHoles, clearanceOf, type Copper, outlineOf, ownClearance, ringOf } from '../pcb/copper/copper.ts'
 import { edgeLines } from '../pcb/edges.ts'
@@ -117,13 +117,20 @@ export class RoutingGround {
     return [
       ...tracks.map(({ points, width, layer }) => {
         const outline = { points, radius: width / 2, filled: false }
-        return { ...about, outline, layers: 1 << this.layers.indexOf(layer) }
+        const isOnGrid = points.every((point) => this.#isOnGrid(point))
+        return { ...about, outline, layers: 1 << this.layers.indexOf(layer), isOnGrid }
       }),
       ...vias.map(({ x, y, size, drill }) => {
         const ownVias = this.#viaDistance(other, (size - drill) / 2)
         return { ...about, outline: disc([x, y], size / 2), layers: this.bits(-1), ownVias }
       }),
     ]
+  }
+
+  /** Whether a place is the middle of a cell. */
+  #isOnGrid([x, y]: Point): boolean {
+    const [middleX, middleY] = this.grid.placeOf(this.grid.cellAt([x, y]))
+    return Math.hypot(middleX - x, middleY - y) < 1e-6
   }
 
   /** How far the middle of a via stays off copper of its own net with a ring of this width around its hole. */

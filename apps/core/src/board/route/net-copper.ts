@@ -11,6 +11,7 @@ import type { RoutingGround } from './ground.ts'
 import { groupsOf, type JoinedCopper } from './joints.ts'
 import { CutCopper, type KeptTrack } from './pieces.ts'
 import type { RoutedCopper } from './routing.ts'
+import type { Place } from './rip-up.ts'
 import type { Lead } from './way-ends.ts'
 import type { Wire } from './wires.ts'
 
@@ -51,11 +52,11 @@ export interface LocalNet {
   returns: number
 }
 
-/** Two pads of a net that nothing joins yet. */
+/** Two pieces of a net that nothing joins yet: pads, or a pad and a filled area. */
 export interface Gap {
   net: LocalNet
   from: PadCopper
-  to: PadCopper
+  to: Copper
 }
 
 /** The copper of a part of the board, net by net: the old and the new, what of it may go, and what it keeps free of others. */
@@ -72,14 +73,19 @@ export class NetCopper {
   readonly #claims = new Map<NetClass, Claims>()
   readonly #claimsOfOld = new Map<NetClass, Map<Copper, Claim[]>>()
 
-  constructor(joined: JoinedCopper, room: Box, ground: RoutingGround, rulesOf: (net: string) => NetClass) {
-    this.#cut = new CutCopper(joined, room)
+  constructor(
+    joined: JoinedCopper,
+    { room, giving }: Pick<Place, 'room' | 'giving'>,
+    ground: RoutingGround,
+    rulesOf: (net: string) => NetClass,
+  ) {
+    this.#cut = new CutCopper(joined, giving)
     this.#ground = ground
     this.#rulesOf = rulesOf
     const { copper } = this.#cut
     const near = new Set(copper.filter((item) => !apart(boxOf(item), room, FARTHEST_CLAIM)))
     const joining = new Set(copper.flatMap((item) => (item.kind === 'pad' ? item.net : [])))
-    for (const item of near) if (joining.has(item.net) && this.#isLoose(item, room)) this.loose.add(item)
+    for (const item of near) if (joining.has(item.net) && this.#isLoose(item, giving)) this.loose.add(item)
     this.fixed = [...near].filter((item) => !this.loose.has(item))
     for (const item of copper) if (item.net) this.netOf(item.net).copper.push(item)
     for (const net of this.nets.values()) net.whole = groupsOf(net.copper, this.#cut.joints)

@@ -93,6 +93,21 @@ export function gridIn(room: Box, copper: Copper[]): BoardGrid {
   return new BoardGrid(room, PITCH, [finest('width')?.x ?? 0, finest('height')?.y ?? 0])
 }
 
+/** The finest grid for many connections, in millimetres. */
+const FINEST = 0.1
+
+/** The grid for many connections: tracks of a class lie side by side on it without any room between them that nobody can use. */
+export function gridForAll(room: Box, { trackWidth, clearance }: NetClass): BoardGrid {
+  const pitches = [4, 3, 2, 1].map((cells) => {
+    let pitch = (trackWidth + clearance) / cells
+    for (let round = 0; round < 20; round++) {
+      pitch = (trackWidth / 2 + Math.hypot(clearance + trackWidth / 2, pitch * Math.SQRT1_2)) / cells
+    }
+    return Math.ceil(pitch * 1000) / 1000
+  })
+  return new BoardGrid(room, FINEST, [0, 0], pitches)
+}
+
 /** From a pad to all sides, and from the ends of a straight track on in its direction. */
 export function waysOut(piece: Copper): [Point, Point][] {
   if (piece.kind === 'pad') {
