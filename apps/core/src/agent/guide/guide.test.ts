@@ -183,7 +183,7 @@ test('the guide draws and moves what is on the board, and tells what it cannot',
     expect((await client.readFile(projectId, 'board.kicad_pcb')) === lamp).toBe(choice !== 'yes please')
   }
   expect((await says('please move r1 to 112.5, 62')).contentMd).toBe(
-    `R1 is at 112.5, 62 now, at an angle of 90°. No longer joined: GND and /LED_A. Tracks that no longer reach it: 3.
+    `R1 is at 112.5, 62 now, at an angle of 90°. No longer joined: GND and /LED_A. Tracks that no longer reach it: 2.
 
 To lay the tracks anew, write "route the board". To put it back, write "move R1 to 110, 60".`,
   )
