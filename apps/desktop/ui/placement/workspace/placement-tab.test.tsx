@@ -11,6 +11,7 @@ import { PlacementTab } from './placement-tab.tsx'
 beforeEach(() => useUiStore.setState({ ...useUiStore.getInitialState(), canvasMode: true }, true))
 
 test('the editor opens as soon as there is a board, and follows it', async ({ core }) => {
+  await page.viewport(1280, 800) // a phone has no room for the size of the board
   const client = new CoreClient({ baseUrl: core.url, token: core.token })
   await render(
     <CoreProvider client={client}>
