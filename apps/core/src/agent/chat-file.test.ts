@@ -104,6 +104,15 @@ test('a crash costs no more than the save that it interrupts', async ({ folder }
   again.messages.push(said('4', 'Four'))
   await next.write(again)
   expect(await stored(folder)).toEqual(again)
+
+  // A start that finds old changes loses nothing that is said after it.
+  await next.tidy(again)
+  await copyFile(join(folder, 'kept'), changes)
+  const last = new ChatFile(folder, 'a')
+  const { chat: found } = await last.read()
+  found.messages.push(said('5', 'Five'))
+  await last.write(found)
+  expect(await stored(folder)).toEqual(found)
 })
 
 test('a chat of an earlier version goes on', async ({ folder }) => {

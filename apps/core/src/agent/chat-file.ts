@@ -52,7 +52,8 @@ export class ChatFile {
     const isChanged = name !== undefined && name === stored.name
     if (isChanged) applyChanges(stored, changes.flat() as Change[])
     const chat = Conversation.parse(stored)
-    if (stored.name && !isChanged) this.#saved = { chat: copyOf(chat, DEPTH), name: stored.name }
+    // Nothing may be written behind old changes: they are passed over, and it would be with them.
+    if (stored.name && lines === '') this.#saved = { chat: copyOf(chat, DEPTH), name: stored.name }
     this.#size = { whole: text.length, changes: lines.length }
     const { mtime } = await stat(isChanged ? this.#changes : this.#whole)
     return { chat, savedAt: mtime }
