@@ -20,8 +20,9 @@ export function sidesOf(item: KicadList): Sides {
 
 /** What a pad covers of its footprint. */
 export function padAreas(pad: Pose & { shape: string; w: number; h: number; areas?: CopperArea[] }): CopperArea[] {
+  if (pad.areas) return pad.areas
   const { points, round } = plainArea(pad.shape, pad.w, pad.h)
-  return pad.areas ?? [{ points: transform(points, pad), round }]
+  return [{ points: transform(points, pad), round }]
 }
 
 /** What a pad covers around its own place that is as simple as its shape and size say. */

@@ -124,9 +124,10 @@ export function setNamedText(node: KicadList, name: 'Reference' | 'Value', text:
 export function geometry(node: KicadList): FootprintGeometry {
   const { angle } = pose(node)
   const pads = children(node, 'pad').map((pad) => footprintPad(pad, angle, node))
-  const shapes = node.filter((item): item is KicadList => SHAPES.has(String(item[0]))).map(footprintShape)
+  const drawn = node.filter((item): item is KicadList => SHAPES.has(String(item[0])))
+  const shapes = drawn.map(footprintShape)
   const room = footprintContours(node, pads, fallbackBox(pads, shapes))
-  return { pads, ...obstaclesOf(node), shapes, ...room, bounds: bounds(room.contours) }
+  return { pads, ...obstaclesOf(drawn), shapes, ...room, bounds: bounds(room.contours) }
 }
 
 function footprintPad(node: KicadList, footprintAngle: number, footprint: KicadList): FootprintPad {
@@ -151,8 +152,7 @@ function footprintPad(node: KicadList, footprintAngle: number, footprint: KicadL
   }
 }
 
-function obstaclesOf(node: KicadList): Pick<FootprintGeometry, 'obstacles' | 'completesEdge'> {
-  const drawn = node.filter((item): item is KicadList => SHAPES.has(String(item[0])))
+function obstaclesOf(drawn: KicadList[]): Pick<FootprintGeometry, 'obstacles' | 'completesEdge'> {
   const copper = drawn.flatMap((item): FootprintObstacle[] => {
     const sides = sidesOf(item)
     return sides ? [{ sides, areas: [drawnArea(item)], isCutout: false }] : []

@@ -3,7 +3,7 @@ import type { ProjectBoardSources } from '@orvenix/model/assembly'
 import { PCB_PATH, SCHEMATIC_PATH } from '@orvenix/model/project-files'
 import type { FileEntry, ProjectDetail } from '@orvenix/model/projects'
 import { onlineManager, type Query, skipToken, useQuery, useQueryClient } from '@tanstack/react-query'
-import { useEffect, useMemo, useState } from 'react'
+import { useCallback, useEffect, useMemo, useState } from 'react'
 import { useBoardSources, useProject } from '../accessors/projects.ts'
 import { useSettledValue } from '../accessors/settled-value.ts'
 import { boardPath, type BoardRef } from '../connection/board-ref.ts'
@@ -77,14 +77,19 @@ export function useLivePreview<Kind extends PreviewKind>(
   const viewKey = JSON.stringify([...scope, kind])
 
   // Of a product with many boards each picture that is made is a change of the project, and matters to one of them only.
-  const project = useProject(projectId, ({ files }) => {
-    const has = (name: string) => pathsOf(files).has(boardPath(board, name))
-    return {
-      hasSource: has(kind === 'schematic' ? SCHEMATIC_PATH : PCB_PATH),
-      hasArtifact: has(ARTIFACTS[kind]),
-      stamp: previewInputStamp(files, boardPath(board, '')),
-    }
-  })
+  const ownFiles = useCallback(
+    ({ files }: ProjectDetail) => {
+      const pathOf = (name: string) => boardPath({ projectId, directory }, name)
+      const has = (name: string) => pathsOf(files).has(pathOf(name))
+      return {
+        hasSource: has(kind === 'schematic' ? SCHEMATIC_PATH : PCB_PATH),
+        hasArtifact: has(ARTIFACTS[kind]),
+        stamp: previewInputStamp(files, pathOf('')),
+      }
+    },
+    [kind, projectId, directory],
+  )
+  const project = useProject(projectId, ownFiles)
   const boards = useBoardSources(projectId, (sources) => ownsDirectory(sources, board))
   const isOwned = boards.data === true
   const isKnown = !project.isError && !boards.isError

@@ -1,10 +1,11 @@
 import { BOARD_MODEL_PATH, PCB_SVG_PATH } from '@orvenix/model/project-files'
-import { type BoardRef, rootBoard } from '../../data/connection/board-ref.ts'
+import type { BoardRef } from '../../data/connection/board-ref.ts'
 import { useCore } from '../../data/connection/provider.tsx'
 import { useKeptOutputIdentity } from '../../data/inspections/inspections.ts'
 import { keptOutputKey, type KeptOutputKind, keptOutputMatches } from '../../data/inspections/kept-outputs.ts'
 import type { PreviewKind } from '../../data/connection/preview-cache.ts'
 import { type PreviewOptions, useLivePreview } from '../../data/previews/live-preview.ts'
+import { ARTIFACTS } from '../../data/previews/prepare-preview.ts'
 import { useUiStore } from './ui-store.ts'
 
 /** The user's choice to go on with an output that is older than its board, and what it would be compared with now. */
@@ -29,15 +30,12 @@ export function useIsKept({ projectId, selection }: BoardRef, kind: KeptOutputKi
 
 /** A live preview for a view of the board: what the user keeps is shown as it is. */
 export function useShownPreview<Kind extends PreviewKind>(kind: Kind, board: BoardRef, options: PreviewOptions = {}) {
-  const keepsDrawing = useIsKept(board, 'pcb-preview')
-  const keepsModel = useIsKept(board, 'board-model')
-  const isKept = (kind === 'pcb' && keepsDrawing) || (kind === 'model' && keepsModel)
+  const isKept = useKeptPictures(board).includes(ARTIFACTS[kind])
   return { ...useLivePreview(kind, board, { ...options, isKept }), isKept }
 }
 
-/** The outdated pictures with which the user goes on, by their paths. */
-export function useKeptPictures(projectId: string): string[] {
-  const board = rootBoard(projectId)
+/** The outdated pictures of a board with which the user goes on, by their paths. */
+export function useKeptPictures(board: BoardRef): string[] {
   const keepsDrawing = useIsKept(board, 'pcb-preview')
   const keepsModel = useIsKept(board, 'board-model')
   return [...(keepsDrawing ? [PCB_SVG_PATH] : []), ...(keepsModel ? [BOARD_MODEL_PATH] : [])]

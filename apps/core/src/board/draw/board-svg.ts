@@ -1,5 +1,5 @@
 import { PCB_SVG_COORDINATE_SYSTEM } from '@orvenix/model/receipts'
-import { bounds, type Box, inside, type Point, rect } from '@orvenix/common/polygons'
+import { bounds, type Box, inside, type Point, type Polygon, rect } from '@orvenix/common/polygons'
 import { remembered } from '@orvenix/common/remembered'
 import { escaped } from '@orvenix/common/xml'
 import { holeShape, padShapes, type BoardPad } from '../pcb/pads.ts'
@@ -63,7 +63,7 @@ function drawing(
     )
     const covering = drawn.filter((item) => coversBoard(item, scene))
     return (
-      (covering.length > 0 ? `<path fill-rule="evenodd" stroke="none" d="${edgePath(scene)}"/>` : '') +
+      (covering.length > 0 ? `<path fill-rule="evenodd" stroke="none" d="${loopsPath(scene.outline.loops)}"/>` : '') +
       paths([
         ...scene.zones.flatMap((zone) => zone.fills.filter((fill) => fill.layer === layer)),
         ...scene.tracks
@@ -91,7 +91,7 @@ function drawing(
   return svgDocument(drawingFrame(scene), content, ` data-tallvine-coordinate-system="${PCB_SVG_COORDINATE_SYSTEM}"`)
 }
 
-const edgePath = ({ outline }: BoardScene) => outline.loops.map((points) => pathData({ points, closed: true })).join('')
+const loopsPath = (loops: Polygon[]) => loops.map((points) => pathData({ points, closed: true })).join('')
 
 /** Such copper, below artwork, ends where the board does, also at its round corners. */
 function coversBoard({ filled, points }: Shape, { outline }: BoardScene): boolean {
@@ -130,8 +130,7 @@ export function drawingFrame({ box, parts }: BoardScene): Box {
 /** Parts whose board has no closed outline yet lie on the box around them, with a dashed edge. */
 function board({ outline, parts, box }: BoardScene, colours: typeof MADE) {
   const hasEdge = outline.loops.length > 0 || parts.length === 0
-  const loops = hasEdge ? outline.loops : [rect([box.minX, box.minY], [box.maxX, box.maxY])]
-  const data = loops.map((points) => pathData({ points, closed: true })).join('')
+  const data = loopsPath(hasEdge ? outline.loops : [rect([box.minX, box.minY], [box.maxX, box.maxY])])
   const edge = `stroke="${colours.edge}" stroke-width="0.2"${hasEdge ? '' : ' stroke-dasharray="1"'}`
   return data && `<path fill="${colours.board}" fill-rule="evenodd" ${edge} d="${data}"/>`
 }
@@ -145,7 +144,7 @@ function partShapes(part: BoardPart, colours: typeof MADE) {
   const printed = part.texts.filter((text) => text.layer === `${side}.SilkS`)
   const labels = printed.filter((text) => text.kind === 'reference').flatMap((text) => text.shapes)
   const others = printed.filter((text) => text.kind !== 'reference').flatMap((text) => text.shapes)
-  const outline = part.contours.map((points) => pathData({ points, closed: true })).join('')
+  const outline = loopsPath(part.contours)
   return [
     `<path class="bp-body" fill="none" d="${outline}"/>`,
     ...part.pads.toSorted((a, b) => Number(onFront(a)) - Number(onFront(b))).map((pad) => padCopper(pad, colours)),

@@ -8,7 +8,7 @@ import {
   type TimelineEntry,
 } from '@orvenix/model/board-workspace'
 import { PcbPath } from '@orvenix/model/paths'
-import { EARLIER_FILES, PCB_PATH } from '@orvenix/model/project-files'
+import { earlierFolder, PCB_PATH } from '@orvenix/model/project-files'
 import { text } from '@orvenix/model/fields'
 import { mapWithLimit } from '@orvenix/common/tasks'
 import * as z from 'zod'
@@ -42,9 +42,10 @@ export const boardRevisionTimeline = defineTool({
   answer: BoardTimeline,
   async forAgents({ entries, truncated, problems = [] }, { args: { pcbPath: path }, project }) {
     const files = (await project.files()).map((file) => file.path)
-    const kept = files.filter(
-      (file) => file.startsWith(`${EARLIER_FILES}/`) && file.split('/').slice(2).join('/') === path,
-    )
+    const kept = files.filter((file) => {
+      const folder = earlierFolder(file)
+      return folder !== undefined && file === `${folder}/${path}`
+    })
     return [
       ...(truncated ? ['There are older ones.'] : []),
       ...entries.map(({ ref, title, date, changes }) => {

@@ -7,7 +7,7 @@ import { inWorker } from '../../heavy/in-worker.ts'
 import type { Tasks } from '../../heavy/tasks.ts'
 import { findKicad } from '../../kicad/installed.ts'
 import { type NextFiles, replaceFiles } from '../../projects/earlier-files.ts'
-import { refuseNoBoard } from '../../projects/boards.ts'
+import { refuseNoBoard, type Source } from '../../projects/boards.ts'
 import type { ToolContext } from '../tool.ts'
 
 /** The answer of tools that change sheets and board together. */
@@ -58,16 +58,15 @@ export async function changeDesign<Name extends DesignTask>(
 ): Promise<Changed<Name> & z.infer<typeof ChangedDesign>> {
   return project.change(async (writer) => {
     await refuseNoBoard(board) // or a new board would come about beside those of the product
-    const known = new Map<string, string | undefined>()
+    const known = new Map<string, Source | undefined>()
     const read = async (path: string) => {
-      const found = await board.find(path)
-      known.set(path, found?.sha256)
-      return found?.data.toString()
+      if (!known.has(path)) known.set(path, await board.find(path))
+      return known.get(path)?.data.toString()
     }
     const work = { ...input, libraries: await librariesAt({ board, project, kicad }) } as Parameters<Tasks[Name]>[0]
     const { files, ...about } = await inWorker(name, work, signal, { read })
     for (const path of Object.keys(files)) {
-      if ((await project.sha256(board.prefix + path)) !== known.get(path))
+      if ((await project.sha256(board.prefix + path)) !== known.get(path)?.sha256)
         throw new Error(`${path} has changed in the meantime. Look at it again.`)
     }
     const pcb = await board.find(PCB_PATH)

@@ -127,8 +127,7 @@ export function VoiceSetup({ language, status, native: { service, needsDownload 
       <Card title="Local model">
         <p>
           Downloads a small on-device model into this computer's Tallvine data folder. Needs <code>whisper-cli</code>{' '}
-          and
-          <code>ffmpeg</code> on the PATH (or in that folder).{' '}
+          and <code>ffmpeg</code> on the PATH (or in that folder).{' '}
           {local?.ready ? 'Installed.' : (local?.message ?? 'Not installed.')}
         </p>
         <Button className="self-start" disabled={busy !== null} onClick={() => void act('local', download)}>

@@ -35,17 +35,12 @@ const MAX_SPARE_BYTES = 1024 * 1024
 
 export const isPng = (bytes: Uint8Array): boolean => SIGNATURE.every((byte, index) => bytes[index] === byte)
 
-/** To be called before anything is unpacked. */
-export function checkPixels(width: number, height: number): void {
-  if (width * height > MAX_PIXELS) throw new Error('image has too many pixels')
-}
-
 /** Reads PNG files with eight bits a channel wherever there is no other decoder, and damaged ones that others refuse. */
 export function decodePng(bytes: Uint8Array): RgbaRaster {
   if (!isPng(bytes)) throw new Error('not a PNG')
   const { width, height, colorType, palette, packed } = readChunks(bytes)
   if (Math.min(width, height) < 1 || Math.max(width, height) > LARGEST_SIDE) throw new Error('invalid PNG size')
-  checkPixels(width, height)
+  if (width * height > MAX_PIXELS) throw new Error('image has too many pixels')
   const layout = LAYOUTS[colorType]
   const rowBytes = width * (layout?.bytes ?? 1)
   const unpacked = inflate(packed, height * (1 + rowBytes))

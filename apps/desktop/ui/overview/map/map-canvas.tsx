@@ -12,6 +12,7 @@ import {
   useSyncExternalStore,
 } from 'react'
 import { type AssemblyLink, type AssemblyNode, assemblyScene } from '../../../data/inspections/assembly.ts'
+import { fractionsAt } from '../../drawings/viewer/camera.ts'
 import type { Point } from '../../drawings/viewer/svg-geometry.ts'
 import { ZoomTools } from '../../kit/bars/zoom-tools.tsx'
 import { listenToInterruption, listenToPinch, type Pinch } from '../../kit/fingers.ts'
@@ -251,10 +252,7 @@ function useViewport(viewportRef: RefObject<HTMLElement | null>, camera: MapCame
     camera.measure({ width, height })
   })
   /** A place of the window in fractions of the viewport. */
-  const fractionsOf = ({ x, y }: Point): Point => {
-    const { left, top, width, height } = viewportRef.current!.getBoundingClientRect()
-    return { x: (x - left) / width, y: (y - top) / height }
-  }
+  const fractionsOf = (place: Point): Point => fractionsAt(place, viewportRef.current!.getBoundingClientRect())
   const onWheel = useEffectEvent((event: WheelEvent) => {
     event.preventDefault()
     if (!isDragging()) camera.turnWheel(event.deltaY, fractionsOf({ x: event.clientX, y: event.clientY }))

@@ -1,6 +1,6 @@
-import { apart, bounds, type Box } from '@orvenix/common/polygons'
+import { apart, type Box } from '@orvenix/common/polygons'
 import type { PlacementPart } from '../geometry/board/session.ts'
-import { polygons, worldBounds } from '../geometry/collisions/parts.ts'
+import { worldBounds, worldGeometry } from '../geometry/collisions/parts.ts'
 
 /** Between a part and its reference, in pixels. */
 const GAP = 4
@@ -34,7 +34,7 @@ export function placeReferences(
   const [references, front, back] = [new Places(), new Places(), new Places()]
   for (const part of parts) {
     const bodies = part.side === 'F' ? front : back
-    for (const polygon of polygons(part)) bodies.add(bounds([polygon]), part.id)
+    for (const box of worldGeometry(part).boxes) bodies.add(box, part.id)
   }
   const hasRoom = (part: PlacementPart, foot: number) =>
     [references, front, ...(part.side === 'F' ? [] : [back])].every(

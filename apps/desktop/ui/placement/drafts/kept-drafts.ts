@@ -1,5 +1,6 @@
 import { createTaskQueue } from '@orvenix/common/tasks'
 import { createStore, type StoreApi } from 'zustand/vanilla'
+import { askBeforeClosing } from '../../kit/closing.ts'
 import type { FoundCopy, UnsavedCopy } from '../../kit/unsaved-copies.ts'
 import { type DraftState, isDirty } from './draft-state.ts'
 import { fileOfPieces } from './file-of-pieces.ts'
@@ -84,7 +85,5 @@ let isGuarded = false
 export function guardDrafts(): void {
   if (isGuarded) return
   isGuarded = true
-  addEventListener('beforeunload', (event) => {
-    if (placementDrafts.hasUnsaved()) event.preventDefault()
-  })
+  askBeforeClosing(() => placementDrafts.hasUnsaved())
 }

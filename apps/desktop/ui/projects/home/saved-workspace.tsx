@@ -81,8 +81,8 @@ const MOST_BYTES = 2_000_000
 
 /** An idea shows its newest sketch, a project its board. */
 function Preview({ project: { id, isDraft }, size }: { project: ProjectSummary; size: string }) {
-  const { data } = useProject(id)
-  const { url } = useProjectBlobUrl(id, (data && pictureOf(data)) ?? null)
+  const { data: picture } = useProject(id, pictureOf)
+  const { url } = useProjectBlobUrl(id, picture ?? null)
   const [failedUrl, setFailedUrl] = useState<string>()
   return (
     <span className={cn('grid flex-none place-items-center overflow-hidden rounded-md bg-panel-2 text-muted', size)}>

@@ -2,6 +2,7 @@ import type { LocalContributionBoard } from '@orvenix/model/core-answers'
 import { useState } from 'react'
 import { useAccountScope, useCloudAccount } from '../../../data/accessors/account-scope.ts'
 import { useContributions, usePublishContribution } from '../../../data/accessors/contributions.ts'
+import { rootBoard } from '../../../data/connection/board-ref.ts'
 import { errorPayload } from '../../../data/connection/error-help.ts'
 import { useTeamImport } from '../../widgets/team-import.ts'
 import { Button } from '../../kit/button.tsx'
@@ -29,7 +30,7 @@ export function ContributionsDialog(props: Props) {
 }
 
 function ContributionsForAccount({ projectId, onClose, fallbackFocus }: Props) {
-  const publishFiles = usePublishContribution(projectId, useKeptPictures(projectId))
+  const publishFiles = usePublishContribution(projectId, useKeptPictures(rootBoard(projectId)))
   const isCurrent = useAccountScope()
   const contributions = useContributions(projectId)
   const copying = useTeamImport(onClose)

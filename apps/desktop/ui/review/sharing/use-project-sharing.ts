@@ -4,6 +4,7 @@ import { useEffect, useState } from 'react'
 import { useAccountScope } from '../../../data/accessors/account-scope.ts'
 import { useProjectPublishing, useProjectShareSettings } from '../../../data/accessors/project-share.ts'
 import { useAuthStore } from '../../../data/connection/auth-store.ts'
+import { rootBoard } from '../../../data/connection/board-ref.ts'
 import { errorPayload } from '../../../data/connection/error-help.ts'
 import { useCore } from '../../../data/connection/provider.tsx'
 import { useKeptPictures } from '../../state/kept-output.ts'
@@ -32,7 +33,7 @@ export function useProjectSharing(projectId: string) {
   const origin = webAppOrigin(useAuthStore(({ state }) => state?.dashboardUrl))
   const isLocal = isLoopback(origin)
   const settings = useProjectShareSettings(projectId)
-  const publishing = useProjectPublishing(projectId, useKeptPictures(projectId))
+  const publishing = useProjectPublishing(projectId, useKeptPictures(rootBoard(projectId)))
   const [choice, setChoice] = useState<Visibility | null>(null)
   const [isBusy, setBusy] = useState(false)
   const [error, setError] = useState<unknown>(null)

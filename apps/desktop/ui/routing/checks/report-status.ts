@@ -57,15 +57,8 @@ function lackOf(check: SavedCheck, isOutdated: boolean): ReportStatus['lacks'] {
 
 /** How the report of the PCB stands. It names all that was checked, so it can be known to be current. */
 export function pcbReportStatus(check: SavedCheck, revision: Answer<PcbCheckState>): ReportStatus {
-  const needsLook =
-    !hasReport(check) ||
-    check.failed ||
-    revision.isError ||
-    revision.data === undefined ||
-    revision.data === 'source-changed' ||
-    revision.data === 'checked-otherwise' ||
-    revision.data === 'missing-source'
   const isOutdated = revision.isError || OUTDATED.has(revision.data)
+  const needsLook = !hasReport(check) || check.failed || revision.data === undefined || isOutdated
   return {
     status: pcbStatus(check, revision),
     ...savedCount(check, drcFindings, isOutdated),

@@ -15,7 +15,7 @@ import { boxOf, closePairs } from '../../pcb/close-pairs.ts'
 import { isConnectorPart } from '../../pcb/connector-parts.ts'
 import type { DesignRules } from '../../pcb/rules.ts'
 import { type BoardPart, type BoardScene, onBoard } from '../../pcb/scene.ts'
-import { edgesOf, gapBetween, type Taken, takenByParts } from './taken-room.ts'
+import { edgesOf, neededGap, type Taken, takenByParts } from './taken-room.ts'
 
 /** In millimetres: how far from its first place a part may stand, and how closely that room is searched. */
 const [FARTHEST, STEP] = [20, 0.5]
@@ -46,6 +46,8 @@ interface Place {
   tracks: KicadNode[]
   /** So are these parts. */
   parts: BoardPart[]
+  /** The part as it stands there. */
+  standing: Standing
 }
 
 /** The room between the parts of a board. */
@@ -57,6 +59,7 @@ export class FreeRoom {
   /** Tracks, vias and copper that is drawn. */
   readonly #laid: { body: Taken; box: Box }[]
   readonly #edges: Taken[]
+  readonly #edgesBefore: Taken[]
   /** The most that anything has to keep off others. */
   readonly #widest: number
 
@@ -68,6 +71,7 @@ export class FreeRoom {
     const parts = scene.parts.filter(({ node }) => !moving.has(node))
     this.#standing = parts.map((part) => this.#standingAt(part))
     this.#edges = edgesOf(scene, rules)
+    this.#edgesBefore = edgesOf(before, rules)
     this.#laid = takenByParts({ ...scene, parts: [] }, rules).map((body) => ({ body, box: boxOf(body) }))
     const gaps = [...this.#standing.flatMap(({ copper }) => copper), ...this.#laid.map(({ body }) => body)]
     this.#widest = gaps.reduce((most, { gap }) => Math.max(most, gap), rules.largestClearance)
@@ -76,7 +80,7 @@ export class FreeRoom {
   /** Gives a part the nearest free place, if there is one. */
   take(moving: Moving): Place | undefined {
     const place = this.#nearest(moving, () => false)
-    if (place) this.#standing.push(movedBy(this.#standingAt(moving.part), place.x, place.y))
+    if (place) this.#standing.push(place.standing)
     return place
   }
 
@@ -90,7 +94,7 @@ export class FreeRoom {
   #nearest({ part, x, y, keepsX, keepsY }: Moving, mayGo: (part: BoardPart) => boolean): Place | undefined {
     const own = this.#standingAt(part)
     const pads = part.pads.filter(onBoard(this.#before))
-    const toEdge = this.#gapTo(edgesOf(this.#before, this.#rules), own)
+    const toEdge = this.#gapTo(this.#edgesBefore, own)
     const isOn = onBoard(this.#scene)
     let best: (Place & { cost: number }) | undefined
     for (const [right, down] of ways(keepsX, keepsY)) {
@@ -103,7 +107,7 @@ export class FreeRoom {
       // Some are soldered at the very edge.
       if (!found || this.#gapTo(this.#edges, there) < toEdge - HAIR) continue
       const cost = far + found.tracks.length * TRACK + found.parts.length * PART
-      if (cost < (best?.cost ?? Infinity)) best = { x: at[0], y: at[1], ...found, cost }
+      if (cost < (best?.cost ?? Infinity)) best = { x: at[0], y: at[1], ...found, standing: there, cost }
     }
     return best
   }
@@ -140,7 +144,7 @@ export class FreeRoom {
     const tracks = new Set<KicadNode>()
     const isOther = (a: Taken, b: Taken) => mine.has(a) !== mine.has(b)
     for (const pair of closePairs([...own.copper, ...laid, ...owners.keys()], this.#widest, isOther)) {
-      if (!pair || pair.gap >= gapBetween(pair.a, pair.b)) continue
+      if (!pair || pair.gap >= neededGap(pair.a, pair.b)) continue
       const other = mine.has(pair.a) ? pair.b : pair.a
       const part = owners.get(other)
       if (part && mayGo(part)) parts.add(part)

@@ -34,13 +34,13 @@ export function tracksOn(board: KicadList): Box[] {
 export type Taken = Body & { gap: number; laid?: Track | Via }
 
 /** How far two of them have to be from each other: holes and edges say so alone. */
-export function gapBetween(a: Taken, b: Taken): number {
+export function neededGap(a: Taken, b: Taken): number {
   const [one, other] = [a, b].map((body) => ('net' in body ? undefined : body.gap))
   return one ?? other ?? Math.max(a.gap, b.gap)
 }
 
-/** What pads have to keep off: copper, holes and, unless somebody else looks after it, the edge of the board. */
-export const takenCopper = (scene: BoardScene, rules: DesignRules): Taken[] => [
+/** What pads have to keep off: copper, holes and the edge of the board. */
+const takenCopper = (scene: BoardScene, rules: DesignRules): Taken[] => [
   ...takenByParts(scene, rules),
   ...edgesOf(scene, rules),
 ]
@@ -70,7 +70,7 @@ export function roomForPads(scene: BoardScene, rules: DesignRules): (part: Kicad
     const reach = [...own].map((body) => grown(boxOf(body), widest))
     const near = taken.flatMap(({ body, box }) => (reach.some((place) => !apart(place, box)) ? [body] : []))
     const pairs = closePairs([...own, ...near], widest, (a, b) => own.has(a) !== own.has(b))
-    for (const pair of pairs) if (pair && pair.gap < gapBetween(pair.a, pair.b)) return false
+    for (const pair of pairs) if (pair && pair.gap < neededGap(pair.a, pair.b)) return false
     return true
   }
 }
