@@ -180,8 +180,7 @@ async function openChat(said: MessageRecord[], written?: string) {
   const ms = performance.now() - start
   if (written !== undefined) {
     send({ topic: 'agent.started', runId: 'r', threadId: 't', agentId: 'claude', ts: Date.parse('2027-01-01') })
-    while (document.querySelectorAll('article').length < answered.length)
-      await new Promise((resolve) => setTimeout(resolve, 10))
+    await new Promise((resolve) => setTimeout(resolve, 100)) // the rows near those on show follow
   }
   return {
     ms,
