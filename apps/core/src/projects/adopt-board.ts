@@ -84,7 +84,7 @@ interface Adopted {
 export async function adoptBoard(projects: Projects, project: Project, path: string): Promise<Adopted> {
   const earlier = earlierFolder(path)
   if (earlier) {
-    const { about, ...adopted } = await takeBack(project, earlier)
+    const { about, ...adopted } = await takeBack(project, earlier, path)
     if (about && adopted.files.includes(PCB_PATH)) {
       await projects.update(project, { importedBoard: about.importedBoard })
     }

@@ -96,6 +96,7 @@ test('the files before the last twenty changes stay', async ({ app }) => {
   }
   const left = (await lamp.project.files()).map(({ path }) => path).filter((path) => path.endsWith(PCB))
   expect(left).toEqual([...kept.slice(2), PCB])
+  await expect(lamp.takeBack(kept[1] ?? '')).rejects.toThrow('Only the last 20 changes')
 })
 
 test('a change is whole or isn’t made', async ({ app }) => {

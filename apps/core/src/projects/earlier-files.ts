@@ -5,6 +5,7 @@ import { ProjectManifest } from '@orvenix/model/projects'
 import * as z from 'zod'
 import { timestamp } from '../base/clock.ts'
 import { logError } from '../base/log-error.ts'
+import { Refusal } from '../base/refusal.ts'
 import type { Project, ProjectWriter, ReceivedFile } from './project.ts'
 import { readManifest } from './projects.ts'
 import { recordAt } from './record-file.ts'
@@ -82,8 +83,11 @@ async function forgetOldest({ folder }: Project): Promise<void> {
 }
 
 /** Puts the files of such a folder back where they lay. Those that lie there now are kept in their turn. */
-export const takeBack = (project: Project, folder: string) =>
+export const takeBack = (project: Project, folder: string, board: string) =>
   project.change(async (writer) => {
+    if (!(await project.find(board))) {
+      throw new Refusal(404, 'not_kept', `${board} is gone. Only the last ${MOST} changes can be taken back.`)
+    }
     const about = (await recordAt(project, `${folder}/${ABOUT}`, About))?.record
     const files: NextFiles = Object.fromEntries((about?.added ?? []).map((path) => [path, null]))
     for (const { path } of await project.files()) {
