@@ -264,10 +264,10 @@ test.for([
   ['nobody answers', 'timeout', 'open'],
 ] as const)('a supervised guide waits before it writes: %s', async ([decision, by, status], { core, chat }) => {
   const { client } = await chat()
-  const { id: projectId } = await client.createProject('Lamp')
+  const { id: projectId } = await boardProject(core, { 'board.kicad_pcb': lamp })
   const { comment } = await client.pinComment(projectId, {
     question: 'What is this?',
-    anchor: { view: 'pcb', net: 'GND' },
+    anchor: { view: 'pcb', net: 'GNDA' },
   })
   const { threadId, request, send, answer, close } = await openChat(core, { projectId, runtimeMode: 'supervised' })
   await send(`Please answer.\nComment id: ${comment.id}\nView: pcb`)
@@ -279,7 +279,7 @@ test.for([
   const { parts, contentMd } = await answer()
   const approval = parts.find(({ type }) => type === 'approval')
   expect(approval).toMatchObject({ decision: decision === 'approve' ? 'approve' : 'deny', by })
-  expect(contentMd).toMatch(decision === 'approve' ? /The net is GND\./ : /The user did not allow this call\.$/)
+  expect(contentMd).toMatch(decision === 'approve' ? /There is no net GNDA\./ : /The user did not allow this call\.$/)
   expect((await client.listComments(projectId)).comments).toMatchObject([{ status }])
   close()
 })

@@ -1,4 +1,5 @@
 import { type BoardComment, BoardComments } from '@orvenix/model/comments'
+import * as z from 'zod'
 import { inWords } from './board-questions.ts'
 import { type BoardWork, inspectParts } from './board-work.ts'
 import type { Turn } from '../turn.ts'
@@ -32,5 +33,10 @@ async function factsAbout(work: BoardWork, { anchor }: BoardComment): Promise<st
   const query = ref ? { references: [ref] } : near
   const { parts } = query ? await inspectParts(work, query) : { parts: [] }
   const facts = parts.map(inWords)
-  return net ? [...facts, `The net is ${net}.`] : facts
+  if (!net) return facts
+  // Whoever has pinned the comment has typed the name: there may be no such net.
+  const { lines } = DescribedNet.parse(await work.call('design_inspect', { nets: [net] }))
+  return [...facts, lines]
 }
+
+const DescribedNet = z.object({ lines: z.string() })
