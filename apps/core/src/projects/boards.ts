@@ -97,7 +97,7 @@ export class Board<Of extends ReadableProject = Project> {
     inputs: Pick<Source, 'path' | 'sha256'>[],
     pcbSha256?: string,
   ): Promise<void> {
-    const receipt: OutputRevision = {
+    const receipt = OutputRevision.parse({
       contract: 'tallvine.output-revision.v1',
       projectId: this.project.id,
       board: this.selection,
@@ -108,9 +108,9 @@ export class Board<Of extends ReadableProject = Project> {
       pcbSha256,
       generatedAt: timestamp(),
       dependencies: 'unverified',
-    }
+    })
     await writer.write(this.prefix + path, data)
-    await writer.write(receiptPath(this.prefix + path), JSON.stringify(OutputRevision.parse(receipt), null, 2))
+    await writer.write(receiptPath(this.prefix + path), JSON.stringify(receipt, null, 2))
   }
 }
 

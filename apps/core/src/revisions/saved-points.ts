@@ -68,7 +68,7 @@ export async function savedFile(project: ReadableProject, point: KnownPoint, pat
   )
 }
 
-/** Saves files of the project as they are now, unless they are still those of the last point that has the same ones. */
+/** Saves the files of a design as they are now, unless its last point has just the same ones. */
 export const savePoint = (
   project: Project,
   label: string,
@@ -77,8 +77,9 @@ export const savePoint = (
   project.change(async (writer) => {
     const files = await Promise.all(paths.map(async (path) => ({ path, data: await project.read(path) })))
     const { points } = await savedPoints(project)
-    const last = points.findLast((point) => paths.every((path) => path in point.files))
-    if (last && (await holds(project, last, files))) return { created: false, point: last }
+    const last = points.findLast((point) => paths[0]! in point.files)
+    const hasSameFiles = last && Object.keys(last.files).length === files.length // one may be gone since
+    if (hasSameFiles && (await holds(project, last, files))) return { created: false, point: last }
     const point = { id: randomUUID(), label, savedAt: timestamp() }
     for (const [path, content] of await pointFiles(point.id, { ...point, files })) await writer.write(path, content)
     return { created: true, point }

@@ -104,6 +104,14 @@ test.for(['', 'lamp/'])(
   },
 )
 
+test('a design without one of its files is another one', async ({ app }) => {
+  const { id, write, save } = await lampProject(app)
+  await write('board.kicad_dru', '(version 1)')
+  await save('With rules')
+  await app.core.projects.get(id).change((writer) => writer.remove('board.kicad_dru'))
+  expect([await save('Without'), await save('Again')]).toMatchObject([{ created: true }, { created: false }])
+})
+
 test('says what a point lacks, and leaves no drawing of an earlier comparison', async ({ app }) => {
   const { id, save, write, list, compare } = await lampProject(app)
   const { revision } = await save('Both')
