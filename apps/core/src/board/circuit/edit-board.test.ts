@@ -1,4 +1,4 @@
-import { PCB_PATH } from '@orvenix/model/project-files'
+import { KICAD_PROJECT_PATH, PCB_PATH } from '@orvenix/model/project-files'
 import { expect, test } from 'vitest'
 import { readBoard } from '../pcb/scene.ts'
 import { type BoardEdit, editBoard } from './edit-board.ts'
@@ -24,10 +24,14 @@ const board = ({ version = 20241229, names = ['F.Cu', 'B.Cu'], more = '' } = {})
     ${track('3 5', '13 5', front, 1)} ${track('17 5', '27 5', front, 2)} ${more})`
 }
 
-const edit = async (text: string, changes: Partial<BoardEdit>) => {
+const edit = async (text: string, changes: Partial<BoardEdit>, rules = {}) => {
+  const saved: Record<string, string> = {
+    [PCB_PATH]: text,
+    [KICAD_PROJECT_PATH]: JSON.stringify({ board: { design_settings: { rules } } }),
+  }
   const { files, notes } = await editBoard(
     { widths: [], unroute: [], deadEnds: false, sides: [], ...changes },
-    (path) => Promise.resolve(path === PCB_PATH ? text : undefined),
+    (path) => Promise.resolve(saved[path]),
   )
   return { files, notes, text: files[PCB_PATH] ?? text }
 }
@@ -100,6 +104,17 @@ test('an edge takes tracks away that nothing needs, and is refused where it woul
   })
   expect([readBoard(text).tracks.length, notes[1]]).toEqual([2, expect.stringContaining('no part needed are gone: 1.')])
   await expect(edit(board(), { size: { width: 20, height: 10 } })).rejects.toThrow('cut off 1 tracks and vias (B)')
+  const slot = '(gr_rect (start 19 1) (end 21 2) (layer "Edge.Cuts") (stroke (width 0.1)))'
+  await expect(edit(board({ more: slot }), { size: { width: 20, height: 10 }, arrange: true })).rejects.toThrow(
+    'cut off 1 cut-outs of the board. Choose a size',
+  )
+})
+
+test('no half of a track stays outside where copper may come up to the edge', async () => {
+  const along = board({ more: track('5 8.05', '9 8.05', '"F.Cu"', 1) })
+  const changes = { size: { width: 30, height: 8.1 } }
+  const { text } = await edit(along, changes, { min_copper_edge_clearance: 0 })
+  expect(readBoard(text).tracks).toHaveLength(2)
 })
 
 test('parts beyond a smaller edge move to where there is room, and only their tracks go', async () => {

@@ -80,11 +80,11 @@ export function resized(draft: BoardDraft, size: { width: number; height: number
   return draft.withLists((list) => (following.has(list) ? moved(list) : list))
 }
 
-/** Tracks and vias that the edge of a board now cuts off, or comes nearer to than this. */
-export function cutOff(before: BoardScene, now: BoardScene, clearance = 0): (Track | Via)[] {
+/** Tracks and vias that the edge of a board now cuts off, or whose copper it comes nearer to than this. */
+export function cutOff(before: BoardScene, now: BoardScene, clearance?: number): (Track | Via)[] {
   const [wasOn, isOn] = [onBoard(before), onBoard(now)]
   const isCut = (points: readonly (readonly number[])[], size: number) => {
-    const reach = clearance > 0 ? clearance + size / 2 : 0
+    const reach = clearance === undefined ? 0 : clearance + size / 2
     return points.some(([x = 0, y = 0]) =>
       [0, reach, -reach].some((far) =>
         [
@@ -148,7 +148,9 @@ export function refuseCutOff(
   const [wasOn, isOn] = [onBoard(before), onBoard(now)]
   const beyond = [...partsByOwnName(now.parts)].flatMap(([name, part]) => (wasOn(part) && !isOn(part) ? [name] : []))
   const parts = beyond.length > 0 ? ` and leave out ${listed(beyond)}` : ''
-  throw new Error(
-    `With ${width} x ${height} mm, the edge would cut off ${there.join(' and ')}${parts}. With "arrange", pcb_edit moves parts inside and takes away tracks that are in the way, and route_run lays them anew.`,
-  )
+  const advice =
+    cutHoles.length > 0
+      ? 'Choose a size that leaves them whole, or change them in KiCad.'
+      : 'With "arrange", pcb_edit moves parts inside and takes away tracks that are in the way, and route_run lays them anew.'
+  throw new Error(`With ${width} x ${height} mm, the edge would cut off ${there.join(' and ')}${parts}. ${advice}`)
 }
