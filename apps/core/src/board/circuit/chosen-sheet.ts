@@ -52,5 +52,7 @@ const isDrawnOnce = ({ sheets }: Schematic, { file }: SchematicSheet) =>
 /** Refuses a sheet that shares its file with others. */
 export function drawnOnce(schematic: Schematic, sheet: SchematicSheet): SchematicSheet {
   if (isDrawnOnce(schematic, sheet)) return sheet
-  throw new Error(`${sheet.file} stands for several sheets: a change there would change all of them. Do it in KiCad.`)
+  throw new Error(
+    `${sheet.file} stands for several sheets: a change there would change all of them. Ask the user to do it in KiCad, then name the parts in schematic_edit: the board follows.`,
+  )
 }

@@ -87,6 +87,10 @@ export async function editDesign(
       edits.push(part)
       continue
     }
+    if (isOnlyNamed(part) && drawnParts.has(ref)) {
+      edits.push(part)
+      continue
+    }
     const found = symbol ? await symbols.find(KINDS[symbol.toLowerCase()] ?? symbol) : undefined
     const old = drawnParts.get(ref)
     const oldSymbol = old && textOf(old.node, 'lib_id')
@@ -193,8 +197,9 @@ async function followed(
 }
 
 /** What of a part the board takes over: just what is asked, or everything for a part that is only named. */
-function changeOf({ value, footprint, symbol, fields, dnp, pins }: PartEdit): PartChange {
-  if ([value, footprint, symbol, fields, dnp, pins].every((one) => one === undefined)) return {}
+function changeOf(part: PartEdit): PartChange {
+  if (isOnlyNamed(part)) return {}
+  const { value, footprint, fields, dnp, pins } = part
   return {
     footprint,
     texts: [...(value === undefined ? [] : ['Value']), ...Object.keys(fields ?? {})],
@@ -202,6 +207,9 @@ function changeOf({ value, footprint, symbol, fields, dnp, pins }: PartEdit): Pa
     pins: Object.keys(pins ?? {}),
   }
 }
+
+const isOnlyNamed = ({ value, footprint, symbol, fields, dnp, pins }: PartEdit) =>
+  [value, footprint, symbol, fields, dnp, pins].every((one) => one === undefined)
 
 /** How a pin on this sheet gets onto a net, which may be called as on the board or as on the sheet. */
 function markFor(schematic: Schematic, sheet: Schematic['sheets'][number], net: string | null): PinMark {
@@ -230,10 +238,11 @@ function refuseOtherNets(before: Schematic, after: Schematic, moved: ReadonlyMap
       const own = pins.filter((pin) => !moved.has(pinKey(pin)) && !gone.includes(pin.symbol.ref)).map(pinKey)
       return own.length > 1 ? [[...new Set(own)].toSorted()] : []
     })
+  // Parts that share a reference have alike nets.
   const known = new Set(groups(before).map(String))
   const now = groups(after)
   const wrong = now.find((pins) => !known.has(String(pins)))
-  if (wrong ?? known.size !== now.length)
+  if (wrong ?? known.size !== new Set(now.map(String)).size)
     throw new Error(
       `That would change the nets of other parts${wrong ? `: ${wrong.slice(0, 6).join(', ')}` : ''}. Change it in KiCad, or remove the part and draw the new one with circuit_build.`,
     )

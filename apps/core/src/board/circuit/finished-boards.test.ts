@@ -211,6 +211,32 @@ test('a new part may have the footprint of another one, which no library knows, 
   ])
 })
 
+test('new parts keep off what a board shows in print', async () => {
+  const build = async (changed?: (text: string) => string) => {
+    const { text } = await design('USB timer', changed).build({ parts: lamp('VBUS') })
+    const { parts, texts } = readBoard(text)
+    return { texts, lamp: parts.filter(({ ref }) => /^[RD]90$/.test(ref)) }
+  }
+  const [{ x, y } = { x: 0, y: 0 }] = (await build()).lamp
+  const label = `(gr_text "TIMER" (at ${x} ${y}) (layer "F.SilkS") (effects (font (size 1 1) (thickness 0.15)))))`
+  const now = await build((text) => text.trimEnd().slice(0, -1) + label)
+  const prints = now.texts.flatMap(({ layer, points }) => (layer === 'F.SilkS' ? [bounds([flatten(points)])] : []))
+  expect([prints.length > 5, now.lamp.map(({ box }) => prints.every((print) => apart(print, box)))]).toEqual([
+    true,
+    [true, true],
+  ])
+})
+
+test('a sheet that stands several times is changed in KiCad, and the board follows', async () => {
+  const top = readFileSync(new URL('../../../samples/projects/USB timer/board.kicad_sch', import.meta.url), 'utf8')
+  const [sheet = ''] = /\n {2}\(sheet\n[^]*?(?=\n {2}\(sheet_instances)/.exec(top) ?? []
+  const twice = { 'board.kicad_sch': top.replace(sheet, sheet + sheet.replace(/(uuid ")./, '$1f')) }
+  const { edit } = design('USB timer', (text) => text.replace('"Value" "100nF"', '"Value" "10nF"'), twice)
+  const ref = 'D1'
+  await expect(edit({ parts: [{ ref, value: 'blue' }] })).rejects.toThrow(/several sheets.*schematic_edit/)
+  expect((await edit({ parts: [{ ref }] })).notes).toEqual([])
+})
+
 test('a part that becomes another one is not ordered as the old one, and holes without a symbol change, too', async () => {
   const { edit } = design('USB timer')
   const fields = { MPN: 'ERJ-3EKF1001V', Manufacturer: 'Panasonic' }

@@ -8,7 +8,7 @@ import { stand } from './part-node.ts'
 import type { Box } from './part-room.ts'
 import { placeReferences, referenceBox } from './part-texts.ts'
 import { placeOnBoard } from './place-parts.ts'
-import { boardRoom, forbiddenOn, roomForPads, tracksOn } from './taken-room.ts'
+import { boardRoom, forbiddenOn, printsOn, roomForPads, tracksOn } from './taken-room.ts'
 
 interface Board {
   /** Without what moves or goes. */
@@ -27,10 +27,11 @@ export function placeNewParts(parts: ChangedPart[], board: Board): string[] {
   const fixed = scene.parts.map(({ ref, node }) => ({ ref, node: changed.get(node) ?? node }))
   const free = parts.filter(({ ref, old }) => !old || moving.has(ref))
   const fitted = parts.filter((part) => part.isOther || free.includes(part)).map(({ node }) => node)
-  const beside = free.length > 0 ? placed(free, fixed, board) : []
+  const prints = printsOn(scene)
+  const beside = free.length > 0 ? placed(free, fixed, prints, board) : []
   const { minX, minY, maxX, maxY } = scene.box
   const others = fixed.flatMap(({ node }) => (fitted.includes(node) ? [] : [node]))
-  if (fitted.length > 0) placeReferences(fitted, others, board.edge ?? [minX, minY, maxX, maxY])
+  if (fitted.length > 0) placeReferences(fitted, others, prints, board.edge ?? [minX, minY, maxX, maxY])
   return beside
 }
 
@@ -38,6 +39,7 @@ export function placeNewParts(parts: ChangedPart[], board: Board): string[] {
 function placed(
   free: ChangedPart[],
   fixed: { ref: string; node: KicadList }[],
+  prints: Box[],
   { scene, circuit, edge, rules }: Board,
 ): string[] {
   const room = edge ?? boardRoom(scene.root)
@@ -57,7 +59,10 @@ function placed(
     ],
     room,
     new Set([...suppliesOf(circuit)].flatMap((net) => [net, `/${net}`])),
-    [...tracksOn(scene.root), ...fixed.flatMap(({ node }) => referenceBox(node)), ...forbiddenOn(scene, room)],
+    {
+      taken: [...tracksOn(scene.root), ...forbiddenOn(scene, room)],
+      printed: [...fixed.flatMap(({ node }) => referenceBox(node)), ...prints],
+    },
     edge ? undefined : keepsOff,
   )
   for (const { ref, node } of free) stand(node, places.get(ref)!, scene.version)

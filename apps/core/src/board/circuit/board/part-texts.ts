@@ -12,25 +12,30 @@ type Spot = [x: number, y: number, angle: number]
 
 /**
  * References stand beside their parts, where nothing else is, and read from below or from the right. Without room they are
- * hidden. Only `fitted` parts need a new place for theirs.
+ * hidden. Only `fitted` parts need a new place for theirs. `prints` are those of the board itself.
  */
-export function placeReferences(fitted: readonly KicadList[], others: readonly KicadList[], room: Box): void {
+export function placeReferences(
+  fitted: readonly KicadList[],
+  others: readonly KicadList[],
+  prints: readonly Box[],
+  room: Box,
+): void {
   const parts = [...fitted, ...others]
-  const prints = new Map(parts.map((node) => [node, printed(node)]))
+  const own = new Map(parts.map((node) => [node, printed(node)]))
   const yards = new Map(parts.map((node) => [node, onBoard(node, courtyard(node))]))
-  const texts = others.flatMap(referenceBox)
+  const texts = [...others.flatMap(referenceBox), ...prints]
   for (const node of fitted) {
     const field = children(node, 'property').find((entry) => val(entry[1]) === 'Reference')
     if (!field) continue
     const ref = val(field[2])
     const besides = [...yards].flatMap(([other, boxes]) => (other === node ? [] : boxes))
-    const taken = [...besides, ...[...prints.values()].flat(), ...texts]
+    const taken = [...besides, ...[...own.values()].flat(), ...texts]
     const [long, high] = [textWidth(ref, LETTERS) + 0.4, LETTERS + 0.5]
     const boxAt = ([x, y, angle]: Spot): Box => {
       const [width, height] = angle ? [high, long] : [long, high]
       return [x - width / 2, y - height / 2, x + width / 2, y + height / 2]
     }
-    const spots = spotsAround(around(prints.get(node) ?? []), long, high)
+    const spots = spotsAround(around(own.get(node) ?? []), long, high)
     const isBeside = (yards.get(node) ?? []).every(([left]) => left > room[2])
     const free = spots.find((spot) => {
       const box = boxAt(spot)

@@ -55,7 +55,8 @@ export function placeOnBoard(
   placeable: Placeable[],
   room: Box,
   supplies: ReadonlySet<string>,
-  taken: Box[] = [],
+  /** By what others need, and by what people read. */
+  { taken, printed }: { taken: Box[]; printed: Box[] },
   /** Of a board that is drawn: whether a part that stands there keeps off its copper. */
   keepsOff?: (ref: string, at: Pose) => boolean,
 ): { places: Map<string, Pose>; beside: string[] } {
@@ -87,20 +88,21 @@ export function placeOnBoard(
     return over(0) + over(1)
   }
   const [all, fixed] = [parts.filter(({ isFixed }) => !isFixed), parts.filter(({ isFixed }) => isFixed)]
-  const [takenNear, fixedNear] = [boxesNear(taken, room), boxesNear(fixed.map(boxOf), room)]
+  const marked = [...taken, ...printed]
+  const [markedNear, fixedNear] = [boxesNear(marked, room), boxesNear(fixed.map(boxOf), room)]
   const clash = (part: Part) => {
     const own = boxOf(part)
     const pieces = piecesOf(part)
     const overlaps = (others: Box[], between: number) =>
       others.reduce((sum, other) => pieces.reduce((whole, piece) => whole + overlap(piece, other, between), sum), 0)
-    const onTracks = takenNear(own).filter((index) => pieces.some((piece) => overlap(piece, taken[index]!) > 0)).length
+    const onMarks = markedNear(own).filter((index) => pieces.some((piece) => overlap(piece, marked[index]!) > 0)).length
     return [...all, ...fixedNear(own).map((index) => fixed[index]!)].reduce(
       (sum, other) => {
         const between = part.isHole || other.isHole ? SCREW_ROOM : ROOM
         if (other === part || overlap(own, boxOf(other), between) === 0) return sum
         return sum + overlaps(piecesOf(other), between)
       },
-      outsideOf(part) * 5 + onTracks / 2,
+      outsideOf(part) * 5 + onMarks / 2,
     )
   }
   const wire = (net: string) => {
@@ -201,13 +203,18 @@ export function placeOnBoard(
   const isOnOther = (part: Part) => parts.some((other) => other !== part && isOn(part, other))
   const isFree = (part: Part) =>
     !isOnOther(part) && outsideOf(part) <= EDGE && (keepsOff?.(part.ref, poseOf(part)) ?? true)
+  const isUnprinted = (part: Part) =>
+    piecesOf(part).every((piece) => printed.every((box) => overlap(piece, box, 0) === 0))
   // What finds no room waits beside the board, in columns. Small parts give way first.
   const beside: string[] = []
   let [left, top, widest] = [room[2] + 5, room[1], 0]
   for (const part of all.toSorted((a, b) => a.pads.length - b.pads.length)) {
     if (isFree(part)) continue
     if (keepsOff && !part.edge) {
-      const near = placesAround(part).find((place) => isFree(Object.assign(part, place)))
+      const places = placesAround(part)
+      const near =
+        places.find((place) => isUnprinted(Object.assign(part, place)) && isFree(part)) ??
+        places.find((place) => isFree(Object.assign(part, place)))
       if (near) continue
     }
     const [x1, y1, x2, y2] = part.boxes[0] as Box

@@ -1,10 +1,11 @@
 import { child, children, type KicadList, num, val } from '@orvenix/common/kicad/tree'
-import { apart, grown } from '@orvenix/common/polygons'
+import { apart, grown, type Point } from '@orvenix/common/polygons'
 import { type Body, boxOf, closePairs } from '../../pcb/close-pairs.ts'
 import { bareHoles, boardCopper, clearanceOf } from '../../pcb/copper/copper.ts'
 import { edgeLines } from '../../pcb/edges.ts'
 import type { DesignRules } from '../../pcb/rules.ts'
 import { boardAreas, type BoardScene, onBoard, sceneOf, type Track, type Via } from '../../pcb/scene.ts'
+import { closedWay } from '../../shapes.ts'
 import type { Box } from './part-room.ts'
 
 /** Around the whole board. */
@@ -14,21 +15,33 @@ export function boardRoom(board: KicadList): Box {
   return boxAround(points)
 }
 
-/** Where the front is taken by tracks, piece by piece since these run at an angle. */
+const boxAt = (x: number, y: number, size: number): Box => [x - size / 2, y - size / 2, x + size / 2, y + size / 2]
+
+/** The room of a line, piece by piece since it may run at an angle. */
+function piecesOf([x, y]: Point, [endX, endY]: Point, width: number): Box[] {
+  const [dx, dy] = [endX - x, endY - y]
+  const count = Math.ceil(Math.hypot(dx, dy) / 1.5) + 1
+  return Array.from({ length: count }, (_, index) => boxAt(x + (dx * index) / count, y + (dy * index) / count, width))
+}
+
+/** Where the front is taken by tracks. */
 export function tracksOn(board: KicadList): Box[] {
-  const box = (x: number, y: number, size: number): Box => [x - size / 2, y - size / 2, x + size / 2, y + size / 2]
-  const vias = children(board, 'via').map((via) => box(num(via, 'at'), num(via, 'at', 2), num(via, 'size')))
+  const vias = children(board, 'via').map((via) => boxAt(num(via, 'at'), num(via, 'at', 2), num(via, 'size')))
   const tracks = children(board, 'segment').flatMap((track): Box[] => {
     if (val(child(track, 'layer')?.[1]) !== 'F.Cu') return []
-    const [x, y, width] = [num(track, 'start'), num(track, 'start', 2), num(track, 'width')]
-    const [dx, dy] = [num(track, 'end') - x, num(track, 'end', 2) - y]
-    const count = Math.ceil(Math.hypot(dx, dy) / 1.5) + 1
-    return Array.from({ length: count }, (_, index) =>
-      box(x + (dx * index) / count, y + (dy * index) / count, width + 0.4),
-    )
+    const [start, end] = ['start', 'end'].map((key): Point => [num(track, key), num(track, key, 2)])
+    return piecesOf(start!, end!, num(track, 'width') + 0.4)
   })
   return [...vias, ...tracks]
 }
+
+/** Where the front shows lines and texts of the board itself, which people want to read. */
+export const printsOn = ({ drawings, texts }: BoardScene): Box[] =>
+  [...drawings, ...texts].flatMap((drawn) => {
+    if (drawn.layer !== 'F.SilkS') return []
+    const way = closedWay(drawn)
+    return way.slice(1).flatMap((end, index) => piecesOf(way[index]!, end, drawn.width))
+  })
 
 /** Copper or a hole of a board, or its edge, with the room that others have to leave. */
 export type Taken = Body & { gap: number; laid?: Track | Via }
