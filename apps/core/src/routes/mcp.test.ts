@@ -51,7 +51,7 @@ test('agents read short answers, see pictures, and name boards', async ({ app })
   await call('circuit_build', { parts, size: { width: 20, height: 20 } })
   expect(await call('design_inspect', { references: ['R1', 'R9'], nets: ['GND'] })).toEqual({
     text: expect.stringMatching(
-      /^R1 \| 1k \| .*1=\+5V, 2=.*\nThere is no part R9\.\nGND: D1 1, J1 2 \| no tracks, filled areas$/,
+      /^R1 \| 1k \| .*1=\+5V, 2=.*\nThere is no part R9\.\nGND: D1 1, J1 2 \| no tracks, filled areas on F\.Cu, B\.Cu$/,
     ),
     pictures: [],
   })

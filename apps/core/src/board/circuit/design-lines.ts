@@ -84,21 +84,28 @@ function alike(parts: Map<string, Part>, ref: string): Part[] | undefined {
 /** Boards have so many of them that one line for each would hide all else, as with test points and holes. */
 const PASSIVE = /^(?:[RCL]|FB)\d+$/
 
+/** So many of a value are named in one line, too, such as the keys of a keyboard. */
+const MANY = 4
+
 /** All parts in short: what has most pins first, and in the end one line for all small ones of a value. */
 function overview(parts: Part[]): string[] {
   const pinsOn = ({ placed, symbols }: Part) =>
     placed ? new Set(placed.pads.map(({ number }) => number)).size : symbols.flatMap(({ pins }) => pins).length
-  const [single, values] = [[] as Part[], new Map<string, string[]>()]
+  const values = new Map<string, Part[]>()
   for (const part of parts) {
-    const { ref, placed, symbols } = part
-    const value = placed?.value ?? symbols[0]?.value
-    if (!value || (!PASSIVE.test(ref) && pinsOn(part) > 1)) single.push(part)
-    else values.set(value, [...(values.get(value) ?? []), ref])
+    const value = part.placed?.value ?? part.symbols[0]?.value ?? ''
+    const alike = values.get(value) ?? []
+    alike.push(part)
+    values.set(value, alike)
   }
-  return [
-    ...single.toSorted((a, b) => pinsOn(b) - pinsOn(a)).map((part) => partLine(part, false)),
-    ...[...values].map(([value, refs]) => `${value}: ${refs.join(', ')}`),
-  ]
+  const isSmall = (part: Part) => PASSIVE.test(part.ref) || pinsOn(part) < 2
+  const [single, several] = [[] as Part[], [] as string[]]
+  for (const [value, alike] of values) {
+    const some = alike.filter((part) => value && (alike.length >= MANY || isSmall(part)))
+    if (some.length > 0) several.push(`${value}: ${some.map(({ ref }) => ref).join(', ')}`)
+    single.push(...alike.filter((part) => !some.includes(part)))
+  }
+  return [...single.toSorted((a, b) => pinsOn(b) - pinsOn(a)).map((part) => partLine(part, false)), ...several]
 }
 
 /** How large a design is. */
@@ -191,7 +198,9 @@ function netLines(
     const vias = scene?.vias.filter((via) => via.net === net).length ?? 0
     const copper =
       tracks.length > 0 ? `${tracks.length} tracks ${widths.join(', ')} mm wide, ${vias} vias` : 'no tracks'
-    const areas = scene?.zones.some((zone) => zone.net === net && zone.fills.length > 0) ? ', filled areas' : ''
+    const fills = scene?.zones.flatMap((zone) => (zone.net === net ? zone.fills : [])) ?? []
+    const layers = scene?.copper.filter((name) => fills.some(({ layer }) => layer === name)) ?? []
+    const areas = layers.length > 0 ? `, filled areas on ${layers.join(', ')}` : ''
     return `${net}: ${pins.join(', ')}${scene ? ` | ${copper}${areas}` : ''}`
   })
 }

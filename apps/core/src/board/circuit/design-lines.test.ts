@@ -1,0 +1,15 @@
+import { expect, test } from 'vitest'
+import { readBoard } from '../pcb/scene.ts'
+import { designLines } from './design-lines.ts'
+
+const part = (ref: string, value: string, pins: number) =>
+  `(footprint "Test:${value}" (layer "F.Cu") (at 0 0) (property "Reference" "${ref}") (property "Value" "${value}")
+    ${Array.from({ length: pins }, (_, index) => `(pad "${index + 1}" smd rect (at ${index} 0) (size 0.5 0.5) (layers "F.Cu"))`).join(' ')})`
+
+test('what comes first has a line of its own, and many alike share one', () => {
+  const keys = Array.from({ length: 70 }, (_, index) => part(`SW${index + 1}`, 'Key', 2))
+  const others = [part('R1', '1k', 2), part('J1', 'USB', 4), part('U1', 'Chip', 8)]
+  const board = `(kicad_pcb (version 20241229) (layers (0 "F.Cu" signal)) ${[...keys, ...others].join(' ')})`
+  const [, ...lines] = designLines({}, readBoard(board)).split('\n')
+  expect(lines.map((one) => one.slice(0, 9))).toEqual(['U1 | Chip', 'J1 | USB ', '1k: R1', 'Key: SW1,'])
+})
