@@ -113,16 +113,22 @@ export class RoutingGround {
 
   /** The same for new copper. */
   claimsOfLaid({ tracks, vias }: RoutedCopper, own: NetClass, other: NetClass, net: number): Claim[] {
-    const about = { net, clearance: Math.max(own.clearance, other.clearance) }
+    const clearance = Math.max(own.clearance, other.clearance)
     return [
       ...tracks.map(({ points, width, layer }) => {
         const outline = { points, radius: width / 2, filled: false }
         const isOnGrid = points.every((point) => this.#isOnGrid(point))
-        return { ...about, outline, layers: 1 << this.layers.indexOf(layer), isOnGrid }
+        return { net, clearance, outline, layers: 1 << this.layers.indexOf(layer), isOnGrid }
       }),
       ...vias.map(({ x, y, size, drill }) => {
-        const ownVias = this.#viaDistance(other, (size - drill) / 2)
-        return { ...about, outline: disc([x, y], size / 2), layers: this.bits(-1), ownVias }
+        const ring = (size - drill) / 2
+        return {
+          net,
+          clearance: Math.max(clearance, this.#rules.holeClearance - ring),
+          outline: disc([x, y], size / 2),
+          layers: this.bits(-1),
+          ownVias: this.#viaDistance(other, ring),
+        }
       }),
     ]
   }

@@ -20,6 +20,7 @@ import {
   boardCopper,
   clearanceBetween,
   type Copper,
+  isArea,
   isTeardrop,
   ownClearance,
 } from '../pcb/copper/copper.ts'
@@ -281,7 +282,7 @@ function* withoutPads(scene: BoardScene, gone: ReadonlySet<KicadNode>): Generato
   const groupsWith = (isWanted: (item: Copper) => boolean) =>
     new Set(copper.flatMap((item) => (isWanted(item) ? [joined.find(item)] : [])))
   const held = groupsWith(({ kind }) => kind === 'pad' || kind === 'drawing')
-  const filled = groupsWith((item) => item.kind === 'zone' && !isTeardrop(item.zone))
+  const filled = groupsWith(isArea)
   const nets = new Set(copper.flatMap((item) => (item.kind === 'pad' ? [item.net] : [])))
   const found = new Map<Copper, Group>()
   for (const item of copper) {

@@ -18,7 +18,7 @@ export type Copper = Body & { net: string } & (
     | { kind: 'drawing'; layer: string; part?: BoardPart }
   )
 
-/** In millimetres: tracks and vias are thinner by this. For KiCad they join only what they overlap, not what they just touch. */
+/** In millimetres: what is round is thinner by this. For KiCad it joins only what it overlaps, not what it just touches. */
 const HAIR = 1.2e-6
 
 /** What of a board holds copper. */
@@ -93,8 +93,10 @@ export function padOutlines(pad: BoardPad): Outline[] {
   ]
   const at = (acrossX: number, acrossY: number) => worldPoint(pad, x + acrossX, y + acrossY)
   const isLine = Math.min(right, down) < 1e-6
-  if (isLine) return [{ points: [at(-right, -down), at(right, down)], radius, filled: false }]
-  return [{ points: [at(-right, -down), at(right, -down), at(right, down), at(-right, down)], radius, filled: true }]
+  const points = isLine
+    ? [at(-right, -down), at(right, down)]
+    : [at(-right, -down), at(right, -down), at(right, down), at(-right, down)]
+  return [{ points, radius: radius - HAIR, filled: !isLine }]
 }
 
 /** Copper of one net, pads that are one pin of one part, or lines of a drawing. */
@@ -147,6 +149,10 @@ export const isNetTie = ({ node }: BoardPart): boolean =>
 
 /** The small area with which a track widens towards a pad or a via: it belongs to them, and has nothing to do with planes. */
 export const isTeardrop = ({ node }: Zone): boolean => child(child(node, 'attr') ?? [], 'teardrop') !== undefined
+
+/** A filled area that can carry a net over the board. */
+export const isArea = (item: Copper): item is Extract<Copper, { kind: 'zone' }> =>
+  item.kind === 'zone' && !isTeardrop(item.zone)
 
 /** How far the copper of a zone keeps off that of other nets at the least. */
 export const zoneGap = ({ net, node }: Zone, rules: DesignRules): number =>
