@@ -3,7 +3,7 @@ import { KICAD_PROJECT_PATH, PCB_PATH } from '@orvenix/model/project-files'
 import { designRules } from '../pcb/rules.ts'
 import { BoardDraft } from '../route/board-draft.ts'
 import { namesOnSheet, schematicNets } from '../schematic/schematic-nets.ts'
-import { readSchematic, type Schematic } from '../schematic/schematic.ts'
+import { noPart, readSchematic, type Schematic } from '../schematic/schematic.ts'
 import { textOf } from '../read.ts'
 import type { PartSources } from './build-circuit.ts'
 import { drawnOnce } from './chosen-sheet.ts'
@@ -62,7 +62,7 @@ export async function editDesign(
   /** The sheets on which a part is drawn; one with several units may stand on several. */
   const draftsOf = (ref: string) => {
     const sheets = before.sheets.filter((sheet) => sheet.symbols.some((symbol) => symbol.ref === ref && !symbol.power))
-    if (sheets.length === 0) throw new Error(`The schematic has no part ${ref}.`)
+    if (sheets.length === 0) throw new Error(noPart(ref, before))
     return sheets.map((sheet) => {
       const draft = drafts.get(drawnOnce(before, sheet)) as SheetDraft
       changed.add(draft)
@@ -76,8 +76,9 @@ export async function editDesign(
   /** As the board is to follow them. */
   const edits: PartEdit[] = []
   const drawnParts = new Map(before.sheets.flatMap((sheet) => sheet.symbols.map((part) => [part.ref, part] as const)))
-  /** Holes and marks often have no symbol. */
-  const isOnlyOnBoard = (ref: string) => !drawnParts.has(ref) && given?.scene.parts.some((part) => part.ref === ref)
+  /** Holes and marks often have no symbol. With a sheet missing, nobody can tell. */
+  const isOnlyOnBoard = (ref: string) =>
+    !drawnParts.has(ref) && before.issues.length === 0 && given?.scene.parts.some((part) => part.ref === ref)
   for (const ref of remove) if (!isOnlyOnBoard(ref)) for (const { draft } of draftsOf(ref)) draft.remove(ref)
   for (const part of parts) {
     const { ref, value, footprint, symbol, dnp, pins = {} } = part

@@ -99,6 +99,10 @@ export interface SchematicPin {
 /** Receipts and screens know no more. */
 const MOST_SHEETS = 256
 
+/** Said of a part that isn't found: it may stand on a sheet that can't be read. */
+export const noPart = (ref: string, { issues }: Pick<Schematic, 'issues'>): string =>
+  [`The schematic has no part ${ref}.`, ...issues.map(({ detail }) => detail)].join(' ')
+
 /**
  * Reads a schematic from its root file; `read` gives the text of a file, or nothing when it doesn't exist, and `settings` are
  * those of KiCad's project file. Throws a sentence when the root itself can't be read; what is wrong further down is listed

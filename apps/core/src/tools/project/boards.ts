@@ -1,3 +1,4 @@
+import { messageOf } from '@orvenix/common/message-of'
 import { BoardView, ProjectBoardList } from '@orvenix/model/board-workspace'
 import { BOM_PATH } from '@orvenix/model/outputs'
 import { PcbPath } from '@orvenix/model/paths'
@@ -26,7 +27,11 @@ export const boardList = defineTool({
     const known = await boardsIn(project)
     const about = boards.map(async ({ path, name }) => {
       const board = known.find(({ prefix }) => path === prefix + PCB_PATH)
-      return [`${name}: ${path}`, ...(board ? await boardState(board, signal) : [])].join('\n')
+      // A damaged board doesn't hide the others.
+      const state = board
+        ? await boardState(board, signal).catch((error) => [`It can't be read: ${messageOf(error)}`])
+        : []
+      return [`${name}: ${path}`, ...state].join('\n')
     })
     const isOld = await isPartsListOld(project, signal)
     return [...(await Promise.all(about)), ...(isOld ? [`${BOM_PATH} is out of date.`] : [])].join('\n\n')

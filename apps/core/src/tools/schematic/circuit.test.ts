@@ -226,6 +226,15 @@ test('a new part is drawn on the sheet that knows its nets, and all other sheets
   expect(await run('circuit_build', { parts: far, sheet: 'Power' })).toMatchObject({
     text: 'R91: /START is a net of /. Draw the part there: "sheet".',
   })
+
+  await client.writeFile(projectId, 'power.kicad_sch', '(kicad_sch')
+  for (const [tool, args] of [
+    ['schematic_edit', { remove: ['R1'] }], // which the board would follow
+    ['schematic_focus', { reference: 'R1' }],
+  ] as const) {
+    const text = 'The schematic has no part R1. The sheet "Power" can\'t be read: Incomplete KiCad file.'
+    expect(await run(tool, args)).toMatchObject({ text })
+  }
 })
 
 test('parts that others have drawn change where they stand, and the board follows', async ({ app: { client } }) => {

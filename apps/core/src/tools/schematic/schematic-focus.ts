@@ -4,7 +4,7 @@ import { Hash } from '@orvenix/model/fields'
 import { type SchematicFocus, SchematicFocusAnswer, type SchematicFocusChoices } from '@orvenix/model/schematic-focus'
 import * as z from 'zod'
 import { sheetSvg } from '../../board/schematic/schematic-svg.ts'
-import type { SchematicSheet } from '../../board/schematic/schematic.ts'
+import { noPart, type SchematicSheet } from '../../board/schematic/schematic.ts'
 import { pageSize } from '../../board/schematic/sheet-frame.ts'
 import { type Board } from '../../projects/boards.ts'
 import { now } from '../../base/clock.ts'
@@ -41,7 +41,9 @@ export const schematicFocus = defineTool({
       (sheet) => (!sheetIdentity || sheet.identity === sheetIdentity) && unitsOf(sheet, reference).length > 0,
     )
     const [sheet] = sheets
-    if (!sheet) throw new Error(`The schematic has no part ${reference}${sheetIdentity ? ' on this sheet' : ''}.`)
+    if (!sheet) {
+      throw new Error(sheetIdentity ? `This sheet has no part ${reference}.` : noPart(reference, saved.schematic))
+    }
     if (sheets.length > 1) return { focusChoices: choicesOf(board, reference, saved.revision, sheets) }
     return { focus: await focusOn(board, signal, saved, sheet, reference) }
   },
