@@ -80,7 +80,7 @@ test.runIf(hasGit)('lists the commits of a repository, for a copied board those 
   const { entries, truncated } = await timeline(3)
   expect(truncated).toBe(true)
   expect(entries).toMatchObject([
-    { kind: 'git', title: 'Use 220 Ω' },
+    { kind: 'git', title: 'Use 220 Ω', changes: { changed: 1 } }, // not the first one of the board
     { kind: 'git', title: 'Use 330 Ω', changes: { changed: 1 } },
     { ref: 'worktree', changes: { changed: 0 } },
   ])

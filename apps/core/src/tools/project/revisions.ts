@@ -68,7 +68,8 @@ export const boardRevisionTimeline = defineTool({
   },
   readOnly: true,
   async run({ pcbPath: path, limit }, { project }) {
-    const { revisions, truncated, problems } = await boardHistory(project, path, limit)
+    // One more than is listed, or the oldest of these would look like the board's first one.
+    const { revisions, truncated, problems } = await boardHistory(project, path, limit + 1)
     // Whoever opens a history sees the last two boards first: they are drawn while the changes are counted.
     const boards = revisions.filter(({ content }, index) => content !== revisions[index + 1]?.content)
     for (const shown of boards.slice(-2)) viewOf(shown).catch(() => {}) // told below
@@ -87,7 +88,7 @@ export const boardRevisionTimeline = defineTool({
       entries.push({ ref, kind, title, date, ...(before && { changes: await countChanges(before, revision) }) })
       before = revision
     }
-    return { entries, truncated, problems }
+    return { entries: entries.slice(-limit), truncated: truncated || entries.length > limit, problems }
   },
 })
 
