@@ -3,6 +3,7 @@ import { KICAD_PROJECT_PATH, PCB_PATH } from '@orvenix/model/project-files'
 import * as z from 'zod'
 import { logError } from '../base/log-error.ts'
 import { type Board, refuseNoBoard, type Source } from '../projects/boards.ts'
+import { recordIn } from '../projects/record-file.ts'
 
 /** The argument by which a caller makes sure that the tool works on the PCB that it has seen. */
 export const expectedSourceSha256 = Hash.optional().meta({
@@ -48,3 +49,9 @@ const changed = (path: string) => new Error(`${path} has changed in the meantime
 
 /** What KiCad's project file says beside the board, such as its design rules; undefined without a readable one. */
 export const projectSettings = (board: Board): Promise<unknown> => board.findRecord(KICAD_PROJECT_PATH, z.unknown())
+
+/** The same for whoever changes the board by its rules. By a file that is damaged he would take others for them. */
+export async function boardRules(board: Board): Promise<unknown> {
+  const file = await board.find(KICAD_PROJECT_PATH)
+  return file && recordIn(board.prefix + KICAD_PROJECT_PATH, file.data, z.unknown())
+}

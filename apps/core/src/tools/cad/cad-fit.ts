@@ -20,7 +20,7 @@ import { notesBesideKicad } from '../../design/beside-kicad.ts'
 import { realShapes } from '../../design/board-displays.ts'
 import { caseBoard, caseBoards } from '../../design/case-boards.ts'
 import { caseFile, OWN_CASE } from '../../design/saved-case.ts'
-import { expectedPcb, projectSettings } from '../../design/saved-pcb.ts'
+import { boardRules, expectedPcb } from '../../design/saved-pcb.ts'
 import { inWorker } from '../../heavy/in-worker.ts'
 import type { RealShapes } from '../../kicad/part-shapes.ts'
 import { replaceFiles } from '../../projects/earlier-files.ts'
@@ -274,7 +274,7 @@ async function editBoard(
   const path = board.prefix + PCB_PATH
   return project.change(async (writer) => {
     const { data } = await expectedPcb(board, expectedPcbRevision)
-    const settings = await projectSettings(board)
+    const settings = await boardRules(board)
     const { text, notes } = await inWorker('editOutline', { data, edit, settings }, signal)
     const kept = await replaceFiles(project, writer, next, { [path]: text })
     return { kept, notes: [...notes, ...(await notesBesideKicad(project, [path]))] }

@@ -74,6 +74,20 @@ test('a check tells which errors the one before it had not found', async ({ app:
   expect(added).toContainEqual(expect.stringMatching(/^shorting_items \| /))
 })
 
+test('rules that can’t be read are no rules that were kept', async ({ app: { client } }) => {
+  const { id: projectId } = await client.createProject('Lamp')
+  const files = { 'board.kicad_pcb': pcb, 'board.kicad_sch': schematic, 'board.kicad_pro': '<<<<<<< HEAD\n{}' }
+  for (const [path, text = ''] of Object.entries(files)) await client.writeFile(projectId, path, text)
+  for (const tool of ['verify_drc', 'verify_erc']) {
+    const { note } = pcbToolJson(await runTool(client, tool, { projectId }, 'unfinished'))
+    expect(note).toMatch(/^board\.kicad_pro is damaged/)
+  }
+  const refused = await runTool(client, 'route_run', { projectId }, 'unfinished').catch((error: Error) => ({
+    text: error.message, // on a busy machine it has become a job
+  }))
+  expect(refused).toMatchObject({ text: expect.stringMatching(/^board\.kicad_pro can't be read/) })
+})
+
 test('a cancelled job writes nothing', async ({ app: { client, core } }) => {
   const { id } = await client.createProject('Lamp')
   await client.writeFile(id, 'board.kicad_pcb', pcb as string)

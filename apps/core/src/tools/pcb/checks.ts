@@ -45,7 +45,7 @@ export const verifyDrc = defineTool({
     const { board, signal } = at
     const last = await lastReport(board, DRC_REPORT_PATH)
     const { sha256, data } = await expectedPcb(board, expected)
-    const { settings, settingsSha256, files } = await judgedBy(board, 'drc')
+    const { settings, settingsSha256, files, damaged } = await judgedBy(board, 'drc')
     const ownRules = files[KICAD_RULES_PATH]
     const unread = `The board's own rules in ${board.prefix}${KICAD_RULES_PATH} were not checked.`
     const hasSchematic = (await board.find(SCHEMATIC_PATH)) !== undefined
@@ -67,6 +67,7 @@ export const verifyDrc = defineTool({
     const save = async (findings: object, by: CheckedBy) => {
       const notes = [
         by.note,
+        damaged,
         by.engine === BUILT_IN && ownRules?.includes('(rule') && unread,
         hasSchematic && !compares && 'The board was not compared with its schematic.',
       ]
@@ -123,11 +124,14 @@ export const verifyErc = defineTool({
     const { board, signal } = at
     const last = await lastReport(board, ERC_REPORT_PATH)
     const drawn = await schematicFiles(board)
-    const { settings, settingsSha256, files } = await judgedBy(board, 'erc')
+    const { settings, settingsSha256, files, damaged } = await judgedBy(board, 'erc')
     const ours = await inWorker('checkSheets', { settings }, signal, { read: drawn.read })
     const about = { sources: checkedSheets(drawn), settingsSha256 }
-    const save = async (sheets: object, by: CheckedBy) =>
-      writeReport(board, signal, ERC_REPORT_PATH, { ...about, ...by, rules: SCHEMATIC_RULES, sheets })
+    const save = async (sheets: object, by: CheckedBy) => {
+      const note = [by.note, damaged].filter(Boolean).join(' ') || undefined
+      const report = { ...about, ...by, note, rules: SCHEMATIC_RULES, sheets }
+      return { note, path: await writeReport(board, signal, ERC_REPORT_PATH, report) }
+    }
     const checked = await withEngine(at, {
       doing: 'checks the schematic',
       files,
@@ -142,8 +146,8 @@ export const verifyErc = defineTool({
         await save(own, { engine: BUILT_IN, awaited: kicad })
       },
     })
-    const { result: sheets, engine, note } = checked
-    const path = await save(sheets, { engine, note })
+    const { result: sheets, engine } = checked
+    const { path, note } = await save(sheets, { engine, note: checked.note })
     const counts = countFindings(sheets.flatMap(({ violations }) => violations))
     return { counts, path, engine, note, ...since(last, engine, { sheets }) }
   },
@@ -165,7 +169,10 @@ async function judgedBy(board: Board, check: Check) {
   }
   const settingsSha256 = await settingsRevision({ text: (path) => files[path] ?? null }, check)
   const settings = soundRecord(Buffer.from(files[KICAD_PROJECT_PATH] ?? ''), z.unknown())
-  return { settings, settingsSha256, files }
+  const isDamaged = KICAD_PROJECT_PATH in files && settings === undefined
+  const damaged =
+    isDamaged && `${board.prefix}${KICAD_PROJECT_PATH} is damaged: the usual rules were taken, not its own.`
+  return { settings, settingsSha256, files, damaged }
 }
 
 /** A sheet that was missing can only come later where a project can hold it. */

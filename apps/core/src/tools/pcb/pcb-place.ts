@@ -5,7 +5,7 @@ import type { PartPlacement } from '../../board/pcb/file/place.ts'
 import { onlyKicadFills } from '../../board/pcb/zones/moved-ground.ts'
 import { notesBesideKicad } from '../../design/beside-kicad.ts'
 import { inWorker } from '../../heavy/in-worker.ts'
-import { expectedPcb, expectedSourceSha256, projectSettings } from '../../design/saved-pcb.ts'
+import { boardRules, expectedPcb, expectedSourceSha256 } from '../../design/saved-pcb.ts'
 import { replaceFiles } from '../../projects/earlier-files.ts'
 import { strictArgs } from '../strict-args.ts'
 import { defineTool, type ToolContext } from '../tool.ts'
@@ -62,7 +62,7 @@ export const placeSavedParts = (
 ): Promise<PcbPlacementResult> =>
   project.change(async (writer) => {
     const { data } = await expectedPcb(board, expected)
-    const task = { data, placements, settings: await projectSettings(board) }
+    const task = { data, placements, settings: await boardRules(board) }
     const { placed, locked, unfilled, troubles, left, ...answer } = await inWorker('placeParts', task, signal, {
       leaves: data,
     })

@@ -26,7 +26,7 @@ import { logError } from '../../base/log-error.ts'
 import { evenIfStopped } from '../../base/saving.ts'
 import { notesBesideKicad } from '../../design/beside-kicad.ts'
 import { packedRecording, type RouteRun } from '../../design/route-runs.ts'
-import { expectedPcb, expectedSourceSha256, projectSettings } from '../../design/saved-pcb.ts'
+import { boardRules, expectedPcb, expectedSourceSha256 } from '../../design/saved-pcb.ts'
 import { defineTool } from '../tool.ts'
 
 const toolset = 'route'
@@ -63,7 +63,7 @@ export const routeRun = defineTool({
   async run({ expectedSourceSha256: expected }, at) {
     const { board, events, routeRuns, signal, progress } = at
     const pcb = await expectedPcb(board, expected)
-    const settings = await projectSettings(board)
+    const settings = await boardRules(board)
     const id = randomUUID()
     const rulesSha256 = await settingsRevision({ text: () => JSON.stringify(settings) }, 'routing')
     const from = { startingPcbRevision: pcb.sha256, rulesSha256 }

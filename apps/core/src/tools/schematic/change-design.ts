@@ -3,6 +3,7 @@ import { PCB_PATH } from '@orvenix/model/project-files'
 import { ReplacedBoard, WrittenFiles } from '@orvenix/model/tools'
 import * as z from 'zod'
 import { notesBesideKicad } from '../../design/beside-kicad.ts'
+import { boardRules } from '../../design/saved-pcb.ts'
 import { inWorker } from '../../heavy/in-worker.ts'
 import type { Tasks } from '../../heavy/tasks.ts'
 import { findKicad } from '../../kicad/installed.ts'
@@ -58,6 +59,7 @@ export async function changeDesign<Name extends DesignTask>(
 ): Promise<Changed<Name> & z.infer<typeof ChangedDesign>> {
   return project.change(async (writer) => {
     await refuseNoBoard(board) // or a new board would come about beside those of the product
+    await boardRules(board) // which names the file if it is damaged
     const known = new Map<string, Source | undefined>()
     const read = async (path: string) => {
       if (!known.has(path)) known.set(path, await board.find(path))
