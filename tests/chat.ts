@@ -2,7 +2,7 @@ import type { CreateThreadInput, MessageRecord } from '@orvenix/model/threads'
 import type { MessagePart } from '@orvenix/model/message-parts'
 import type { SchematicFocus } from '@orvenix/model/schematic-focus'
 import { QueryClient } from '@tanstack/react-query'
-import { vi } from 'vitest'
+import { onTestFinished, vi } from 'vitest'
 import { CoreClient } from '../apps/desktop/data/connection/client.ts'
 import { EVENT_TOPICS } from '../apps/desktop/data/connection/event-bridge.ts'
 import { handleCoreEvent } from '../apps/desktop/data/connection/events.ts'
@@ -27,22 +27,14 @@ export interface Chat {
   request: <Type extends Request>(type: Type) => Promise<Extract<MessagePart, { type: Type }>>
   /** Waits until the agent has nothing more to answer, and gives the last message as it is saved. */
   answer: () => Promise<MessageRecord>
-  close: () => void
 }
 
 /** `chat` opens a chat in the file's `core`. */
 export const test = base.extend<{ chat: (input?: Partial<CreateThreadInput>) => Promise<Chat> }>({
-  chat: async ({ core }, provide) => {
-    const chats: Chat[] = []
-    await provide(async (input) => {
-      const chat = await openChat(core, input)
-      chats.push(chat)
-      return chat
-    })
-    for (const chat of chats) chat.close()
-  },
+  chat: ({ core }, provide) => provide((input) => openChat(core, input)),
 })
 
+/** Follows the chat until the test ends. */
 export async function openChat(core: TestCore, input?: Partial<CreateThreadInput>): Promise<Chat> {
   const client = new CoreClient({ baseUrl: core.url, token: core.token, eventSourceFactory: openEventSource })
   const cache = new QueryClient()
@@ -53,12 +45,14 @@ export async function openChat(core: TestCore, input?: Partial<CreateThreadInput
     projectChanges: { add: () => {} },
     onSchematicFocus: (focus: SchematicFocus) => void shown.push(focus),
   }
-  const stream = await new Promise<{ close: () => void }>((resolve) => {
-    const opening = client.subscribe(
+  await new Promise<void>((resolve) => {
+    const stream = client.subscribe(
       EVENT_TOPICS,
       (event) => handleCoreEvent(event, context),
-      (status) => status === 'open' && resolve(opening),
+      (status) => status === 'open' && resolve(),
     )
+    // One that goes on trying to reach a core service that has ended would run into the tests of other files.
+    onTestFinished(() => stream.close())
   })
   const { id: threadId } = await client.createThread({ agentId: 'claude', ...input })
   const saved = () => client.listMessages(threadId)
@@ -83,7 +77,6 @@ export async function openChat(core: TestCore, input?: Partial<CreateThreadInput
         if (waits || live) throw new Error('The agent still answers.')
         return (await saved()).at(-1) as MessageRecord
       }),
-    close: () => stream.close(),
   }
 }
 

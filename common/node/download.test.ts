@@ -25,9 +25,9 @@ test('saves what comes and returns its digest', async () => {
   expect(digest).toBe(createHash('sha256').update(readFileSync(file)).digest('hex'))
 })
 
-test('a download that grows too large ends at once and leaves no file', async () => {
+test.for([50_000, 150_000])('a download that grows beyond %i bytes ends at once and leaves no file', async (most) => {
   const onReceived = (received: number) => {
-    if (received > 150_000) throw new Error('too large')
+    if (received > most) throw new Error('too large')
   }
   await expect(saveDownload(body(Infinity), file, { onReceived })).rejects.toThrow('too large')
   expect(existsSync(file)).toBe(false)

@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
 import { createWriteStream } from 'node:fs'
 import { rm } from 'node:fs/promises'
-import { pipeline } from 'node:stream/promises'
+import { finished, pipeline } from 'node:stream/promises'
 
 export interface DownloadOptions {
   signal?: AbortSignal
@@ -31,9 +31,11 @@ export async function saveDownload(
     }
   }
   await rm(file, { force: true }) // an old file would keep its own rights
+  const output = createWriteStream(file, { mode, flush: true })
   try {
-    await pipeline(body, watch, createWriteStream(file, { mode, flush: true }), { signal })
+    await pipeline(body, watch, output, { signal })
   } catch (error) {
+    await finished(output).catch(() => {}) // it may only now be opened, and the file made
     await rm(file, { force: true })
     // All that Node says of a connection that was cut.
     if (error instanceof TypeError && error.message === 'terminated') {

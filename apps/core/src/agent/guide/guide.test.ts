@@ -237,7 +237,7 @@ test('the words of /shopping-list take in the parts, change items and end with w
   const { client } = await openChat(core)
   const { id: projectId } = await client.createProject('Lamp')
   await client.writeFile(projectId, 'board.kicad_sch', schematic)
-  const { send, answer, close } = await openChat(core, { projectId })
+  const { send, answer } = await openChat(core, { projectId })
   const says = async (words: string) => {
     await send(shoppingListPrompt(words))
     return (await answer()).contentMd
@@ -254,7 +254,6 @@ test('the words of /shopping-list take in the parts, change items and end with w
   expect(await says('add 10 NE555')).toContain('- 10 × NE555: needed, 3 in stock')
   expect(await says('NE555 ordered')).toContain('- 10 × NE555: ordered')
   expect(await says('remove NE555')).not.toContain('NE555')
-  close()
   await core.stop()
 })
 
@@ -269,7 +268,7 @@ test.for([
     question: 'What is this?',
     anchor: { view: 'pcb', net: 'GNDA' },
   })
-  const { threadId, request, send, answer, close } = await openChat(core, { projectId, runtimeMode: 'supervised' })
+  const { threadId, request, send, answer } = await openChat(core, { projectId, runtimeMode: 'supervised' })
   await send(`Please answer.\nComment id: ${comment.id}\nView: pcb`)
   const { requestId, tool } = await request('approval')
   expect(tool).toBe('comment_answer')
@@ -281,24 +280,22 @@ test.for([
   expect(approval).toMatchObject({ decision: decision === 'approve' ? 'approve' : 'deny', by })
   expect(contentMd).toMatch(decision === 'approve' ? /There is no net GNDA\./ : /The user did not allow this call\.$/)
   expect((await client.listComments(projectId)).comments).toMatchObject([{ status }])
-  close()
 })
 
 test('a killed core service goes on with every chat as far as it was', async ({ onTestFinished }) => {
   const folder = await mkdtemp(join(tmpdir(), 'orvenix-chat-'))
   onTestFinished(() => rm(folder, { recursive: true, force: true, maxRetries: 5 }))
   const first = await startCore({ folder })
-  const { threadId, send, request, close } = await openChat(first)
+  const { threadId, send, request } = await openChat(first)
   await send('rehearse [{"say": "Half an answer"}, {"ask": {"question": "Which one?"}}]')
   await send('rehearse [{"say": "Next"}]')
   const { requestId } = await request('question')
   const stored = async () => JSON.stringify(await new ChatFile(join(folder, 'home/threads'), threadId).read())
   await vi.waitFor(async () => expect(await stored()).toContain(requestId))
-  close()
   process.kill(first.pid, 'SIGKILL')
 
   const second = await startCore({ folder })
-  const { client, close: closeSecond } = await openChat(second)
+  const { client } = await openChat(second)
   await vi.waitFor(async () => expect((await client.listMessages(threadId)).at(-1)?.contentMd).toMatch(/Next$/))
   const [, answer] = await client.listMessages(threadId)
   expect(answer?.parts).toMatchObject([
@@ -307,6 +304,5 @@ test('a killed core service goes on with every chat as far as it was', async ({ 
     { text: expect.stringContaining('The core service ended') },
   ])
   expect(await client.getThread(threadId)).toMatchObject({ runs: [{ status: 'failed' }, {}] })
-  closeSecond()
   await second.stop()
 })
