@@ -32,7 +32,7 @@ export async function findKicad(chosen: string | null): Promise<Kicad | undefine
 
 /** All that can be used, the newest first. */
 async function installedKicads(): Promise<Kicad[]> {
-  const found = await Promise.all(kicadPlaces(process.platform, process.env, homedir(), namesIn).map(inspect))
+  const found = await Promise.all(placesHere().map(inspect))
   return found.filter((kicad) => kicad !== undefined).toSorted(newestFirst)
 }
 
@@ -89,13 +89,15 @@ export function kicadPlaces(
   return [platform === 'win32' ? 'kicad-cli.exe' : 'kicad-cli', ...usual()]
 }
 
+const placesHere = () => kicadPlaces(process.platform, process.env, homedir(), namesIn)
+
 const known = new Map<string, Promise<Kicad | undefined>>()
 /** What has gone wrong with programs that are there, by their paths. */
 const failures = new Map<string, string>()
 
 /** Why `findKicad` has just found none although there is one. */
 export const kicadFailure = (chosen: string | null): string | undefined =>
-  chosen ? failures.get(findProgram([chosen]) ?? '') : failures.values().next().value
+  (chosen ? [chosen] : placesHere()).map((place) => failures.get(findProgram([place]) ?? '')).find(Boolean)
 
 /** How long after a failure a program is asked again. The first start after booting may take longer than anybody waits. */
 const REST_MS = 10_000
