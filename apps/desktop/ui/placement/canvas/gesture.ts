@@ -93,9 +93,10 @@ export function finishGesture(gesture: Gesture, inputs: CanvasInputs & CanvasCal
   const { mode, start, last, ids, session } = gesture
   const [x, y] = [Math.min(start[0], last[0]), Math.min(start[1], last[1])]
   const [w, h] = [Math.abs(last[0] - start[0]), Math.abs(last[1] - start[1])]
-  if (mode === 'move' && gesture.moved) {
-    if (pushes(inputs)) shove(session, ids)
-    inputs.onCommit(session)
+  if (mode === 'move') {
+    if (gesture.moved && pushes(inputs)) shove(session, ids)
+    if (gesture.moved) inputs.onCommit(session)
+    inputs.onSelection(ids)
   }
   if (mode === 'resize') {
     const { board } = session

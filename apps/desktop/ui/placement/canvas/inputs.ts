@@ -31,7 +31,8 @@ export interface CanvasInputs {
 }
 
 export interface CanvasCallbacks {
-  onSelection: (ids: readonly string[]) => void
+  /** `isHeld` says that the pointer is still down on them: a drag, or two fingers that zoom, may follow. */
+  onSelection: (ids: readonly string[], isHeld?: boolean) => void
   /** A drag or a nudge has led to this layout. */
   onCommit: (session: PlacementSession) => void
   onRotate: () => void

@@ -200,8 +200,9 @@ export class PlacementStage {
     let ids = (this.#selectedBefore = inputs.selection)
     if (part) ids = pressedSelection(inputs, part, shiftKey)
     else if (!pans && !shiftKey) ids = []
-    if (part || (!pans && !shiftKey)) inputs.onSelection(ids)
-    if (part && (shiftKey || inputs.swapActive)) return
+    const isHeld = !part || (!shiftKey && !inputs.swapActive)
+    if (part || (!pans && !shiftKey)) inputs.onSelection(ids, isHeld)
+    if (!isHeld) return
     const mode = pans ? 'pan' : resizes ? 'resize' : draws ? 'area' : part ? 'move' : 'box'
     this.#gesture = beginGesture(mode, inputs.session, ids, at, shiftKey)
     this.#canvas.setPointerCapture(pointerId)
@@ -235,7 +236,7 @@ export class PlacementStage {
   #interrupt(): void {
     if (!this.#gesture) return
     this.#cancel()
-    this.#inputs.onSelection(this.#selectedBefore)
+    this.#inputs.onSelection(this.#selectedBefore, true)
   }
 
   /** Drops what is being done with the pointer, with all that it has moved. */

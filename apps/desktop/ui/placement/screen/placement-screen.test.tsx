@@ -3,6 +3,7 @@ import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { seriousProblems } from '../../../../../tests/accessibility.ts'
 import { drawnProject } from '../../../../../tests/drawn-project.ts'
+import { spreadFingers } from '../../../../../tests/fingers.ts'
 import { test } from '../../../../../tests/page-running-core.ts'
 import { CoreProvider } from '../../../data/connection/provider.tsx'
 import { useUiStore } from '../../state/ui-store.ts'
@@ -80,9 +81,17 @@ test('a part that is clicked opens its panel over the board, which stays where i
   await expect.poll(() => board()[0]).toBeGreaterThan(0)
   const before = seen()
   const inspector = page.getByRole('complementary', { name: 'Placement inspector' })
-  await userEvent.click(canvas, { position: { x: canvas.clientWidth / 2, y: canvas.clientHeight / 2 } })
+  const middle = { x: canvas.clientWidth / 2, y: canvas.clientHeight / 2 }
+  await userEvent.click(canvas, { position: middle })
   await expect.element(inspector).toBeVisible()
   expect(seen()).toEqual(before)
+
+  // Two fingers only zoom, though the first one touches the part.
+  await button('Collapse placement inspector').click()
+  const { left, top } = canvas.getBoundingClientRect()
+  await spreadFingers({ x: left + middle.x + 50, y: top + middle.y }, 100, 200)
+  await expect.element(page.getByText('200%')).toBeVisible()
+  expect(inspector.query()).toBeNull()
 })
 
 test('another size of the board is shown before it is taken', async ({ core }) => {

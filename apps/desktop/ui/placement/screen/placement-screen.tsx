@@ -1,4 +1,4 @@
-import { type PointerEvent, useEffect, useRef, useState } from 'react'
+import { useEffect, useRef } from 'react'
 import { useStore } from 'zustand'
 import { cn } from '../../kit/cn.ts'
 import { FileChooser } from '../../kit/fields/file-chooser.tsx'
@@ -22,7 +22,7 @@ import { StartScreen } from './start-screen.tsx'
 export function PlacementScreen({ workspace }: { workspace: PlacementController }) {
   const { canvas, load, replace, view } = workspace
   const hasDraft = useStore(view, (state) => shownSession(state) !== null)
-  const [inspectorOpen, presses] = useInspectorOpen(workspace)
+  const inspectorOpen = useStore(view, (state) => state.inspectorOpen)
   const rootRef = useRef<HTMLElement>(null)
   const chooserRef = useRef<HTMLInputElement>(null)
   usePlacementKeys(workspace, rootRef)
@@ -37,7 +37,6 @@ export function PlacementScreen({ workspace }: { workspace: PlacementController 
       data-testid="placement-workspace"
       data-canvas={canvas}
       className={cn('zq-placement', canvas && 'zq-placement-canvas-workspace')}
-      {...presses}
       // A preview can be let go from wherever the focus is; on the board this is done there.
       onKeyDown={(event) => {
         const { preview, swap } = view.getState()
@@ -76,22 +75,4 @@ export function PlacementScreen({ workspace }: { workspace: PlacementController 
       <PlacementDialogs workspace={workspace} />
     </section>
   )
-}
-
-/**
- * Whether the inspector is shown. A part that is pressed on the board opens it, but only when the pointer is let go: it takes
- * room from the board, and the part would slip away under the pointer. The events are for the element around both.
- */
-function useInspectorOpen({ view }: PlacementController) {
-  const isWanted = useStore(view, (state) => state.inspectorOpen)
-  const [isShown, setShown] = useState(isWanted)
-  const [isPressed, setPressed] = useState(false)
-  if (isShown !== isWanted && !isPressed) setShown(isWanted)
-  const release = () => setPressed(false)
-  const presses = {
-    onPointerDownCapture: ({ target }: PointerEvent) => setPressed((target as Element).matches('.zq-placement-canvas')),
-    onPointerUp: release,
-    onPointerCancel: release,
-  }
-  return [isShown, presses] as const
 }

@@ -18,8 +18,8 @@ export interface PlacementController {
   setProject: (project: ProjectDetail) => void
 
   set: (change: Partial<PlacementChoices>) => void
-  /** Completes a swap that waits for this part. Parts that are selected are shown in the inspector. */
-  selectParts: (ids: readonly string[]) => void
+  /** Completes a swap that waits for this part. The inspector shows selected parts, once the pointer has let go of them. */
+  selectParts: (ids: readonly string[], isHeld?: boolean) => void
   /** Selects the parts and brings them into sight. */
   focusParts: (ids: readonly string[]) => void
   /** Brings these parts or this reserved area into sight, without ids the whole board. */

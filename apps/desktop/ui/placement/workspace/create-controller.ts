@@ -48,14 +48,15 @@ export function createPlacementController(options: DeskOptions): PlacementContro
     if (history && !isBlocked(state())) draft.state.setState({ history: to(history) })
   }
 
-  function selectParts(ids: readonly string[]): void {
+  function selectParts(ids: readonly string[], isHeld = false): void {
     const { swap } = state()
     const [other, ...more] = ids
     if (swap && other && other !== swap && more.length === 0) {
       change((session) => swapPlacement(session, swap, other))
       set({ swap: null })
     }
-    set({ selection: ids, ...(ids.length > 0 && { inspector: 'parts', inspectorOpen: true }) })
+    // The inspector takes room from the board: parts would slip away under the pointer that still holds them.
+    set({ selection: ids, ...(ids.length > 0 && !isHeld && { inspector: 'parts', inspectorOpen: true }) })
   }
 
   const showPcb = () => useUiStore.getState().setBoardTab('pcb')
