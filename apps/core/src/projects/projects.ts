@@ -133,7 +133,7 @@ export class Projects {
     return {
       ...summaryOf(this.#entry(project.id) ?? project, manifest),
       manifest,
-      files,
+      files: [...files],
       changedOriginal: await changedOriginal(project, manifest),
     }
   }
