@@ -170,6 +170,20 @@ test('a project whose manifest is damaged stays on the list, and says what is wr
   expect([refused.status, await refused.text()]).toEqual([422, expect.stringContaining("orvenix.json can't be read")])
 })
 
+test.skipIf(process.platform === 'win32')(
+  'projects on a drive that isn’t connected stay on the list, and can be taken off it',
+  async ({ app, project }) => {
+    const drive = join(project.folder, '..')
+    await rename(drive, `${drive}-unplugged`)
+    expect(await app.read('/projects')).toMatchObject([{ id: project.id, name: 'Timer (can’t be found)' }])
+    await rename(`${drive}-unplugged`, drive)
+    expect(await app.read('/projects')).toMatchObject([{ id: project.id, name: 'Timer' }])
+    await rename(drive, `${drive}-unplugged`)
+    expect((await app.ask(`/projects/${project.id}`, { method: 'DELETE' })).ok).toBe(true)
+    expect(await app.read('/projects')).toEqual([])
+  },
+)
+
 test.for<[path: string, onWindows: boolean, elsewhere: boolean]>([
   ['lib/console.txt', true, true],
   ['COM10', true, true],

@@ -376,12 +376,17 @@ const summaryOf = ({ id, folder, workedOnAt = '' }: Entry, manifest: ProjectMani
   isDraft: manifest.ideaDraft ? true : undefined,
 })
 
-/** For a project whose manifest is there, but damaged, such as by a program that keeps folders alike. */
-async function unreadable({ id, folder }: Entry): Promise<ProjectSummary | undefined> {
+/**
+ * For a project whose manifest is damaged, such as by a program that keeps folders alike, or that lies on a drive which isn't
+ * connected: then the folder above has gone, too. Nothing for one that was deleted.
+ */
+async function unreadable({ id, folder, workedOnAt = '' }: Entry): Promise<ProjectSummary | undefined> {
   const stats = await lstat(join(folder, MANIFEST)).catch(() => undefined)
-  if (!stats?.isFile()) return undefined
-  const time = stats.mtime.toISOString()
-  return { id, name: `${basename(folder)} (can’t be read)`, path: folder, createdAt: time, updatedAt: time }
+  const isAway = !stats && !(await exists(dirname(folder)))
+  if (!isAway && !stats?.isFile()) return undefined
+  const time = stats?.mtime.toISOString() ?? workedOnAt
+  const name = `${basename(folder)} (can’t be ${isAway ? 'found' : 'read'})`
+  return { id, name, path: folder, createdAt: time, updatedAt: time }
 }
 
 /** The name as every system takes it for a folder. */

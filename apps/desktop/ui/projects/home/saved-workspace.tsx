@@ -47,6 +47,7 @@ export function SavedWorkspaceCard({ entry, running, waiting, onRename }: CardPr
 export function SavedWorkspace({ entry, running, waiting, inList = false }: Props & { inList?: boolean }) {
   const { project, title } = entry
   const { path, isDraft } = project
+  const saved = dayText(project.updatedAt)
   return (
     <>
       <Preview project={project} size={inList ? 'h-8 w-12' : 'h-11 w-16'} />
@@ -64,7 +65,7 @@ export function SavedWorkspace({ entry, running, waiting, inList = false }: Prop
             {inList ? path : isDraft ? 'Idea draft' : 'Project'}
           </Tooltip>
           <span className={cn('whitespace-pre', inList ? 'flex-none' : 'overflow-hidden text-ellipsis')}>
-            {` · Saved ${dayText(project.updatedAt)}`}
+            {saved && ` · Saved ${saved}`}
           </span>
         </small>
       </span>
