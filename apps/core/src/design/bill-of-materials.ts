@@ -163,7 +163,7 @@ async function partsOfSheets(board: Board, signal: AbortSignal) {
     }
   } catch (error) {
     signal.throwIfAborted()
-    return unread('unreadable', `${path} can't be read: ${messageOf(error)}`)
+    return unread('unreadable', messageOf(error))
   }
 }
 

@@ -37,6 +37,9 @@ export function designLines(question: DesignQuestion, scene?: BoardScene, schema
     if (isAsked) {
       for (const part of parts)
         lines.push(typeof part === 'string' ? `There is no part ${part}.` : partLine(part, true))
+      // It may stand on one of these sheets.
+      if (parts.some((part) => typeof part === 'string'))
+        lines.push(...(schematic?.issues ?? []).map(({ detail }) => detail))
     } else lines.push(...overview([...known.values()]))
   }
   const all = schematic && nets ? schematicNets(schematic) : []
@@ -121,8 +124,12 @@ export function designSummary(scene?: BoardScene, schematic?: Schematic): string
       const parts = new Set(symbols.flatMap(({ ref, power }) => (power ? [] : [ref])))
       return `${hierarchyPath} (${parts.size} parts)`
     })
-    const missing = schematic.issues.map(({ path, detail }) => ` ${detail} (${path})`)
-    lines.push(`Schematic: ${counts.join(', ')}.${missing.length > 0 ? " It isn't complete." : ''}${missing.join('')}`)
+    const issues = schematic.issues.map(({ path, detail }) =>
+      detail.startsWith(path) ? detail : `${detail} (${path})`,
+    )
+    const found =
+      counts.length > 0 ? [`${counts.join(', ')}.`, ...(issues.length > 0 ? ["It isn't complete."] : [])] : []
+    lines.push(`Schematic: ${[...found, ...issues].join(' ')}`)
   }
   return lines
 }

@@ -106,7 +106,9 @@ async function inBoth<Document>(
     try {
       documents.push(await read(revision, index))
     } catch (error) {
-      problems.push(`The ${NAMES[kind]} of "${revision.title}" can't be read: ${messageOf(error)}`)
+      problems.push(
+        `The ${NAMES[kind]} of "${revision.title}" can't be read: ${messageOf((error as Error).cause ?? error)}`,
+      )
     }
   }
   const [older, newer] = documents

@@ -127,7 +127,8 @@ export async function readSchematic(
     return tree
   }
   const root = await load(rootFile).catch((error: Error) => {
-    throw error.message === 'missing' ? new Error(`There is no schematic yet: ${rootFile} is missing.`) : error
+    if (error.message === 'missing') throw new Error(`There is no schematic yet: ${rootFile} is missing.`)
+    throw new Error(`${rootFile} can't be read: ${error.message}`, { cause: error })
   })
   const rootId = textOf(root, 'uuid') || 'root'
   const annotations = rootAnnotations(root)

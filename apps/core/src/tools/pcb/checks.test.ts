@@ -74,7 +74,9 @@ test('a check tells which errors the one before it had not found', async ({ app:
   expect(added).toContainEqual(expect.stringMatching(/^shorting_items \| /))
 })
 
-test('rules that can’t be read are no rules that were kept', async ({ app: { client } }) => {
+test('rules that can’t be read are no rules that were kept, and a damaged schematic is named', async ({
+  app: { client },
+}) => {
   const { id: projectId } = await client.createProject('Lamp')
   const files = { 'board.kicad_pcb': pcb, 'board.kicad_sch': schematic, 'board.kicad_pro': '<<<<<<< HEAD\n{}' }
   for (const [path, text = ''] of Object.entries(files)) await client.writeFile(projectId, path, text)
@@ -82,10 +84,14 @@ test('rules that can’t be read are no rules that were kept', async ({ app: { c
     const { note } = pcbToolJson(await runTool(client, tool, { projectId }, 'unfinished'))
     expect(note).toMatch(/^board\.kicad_pro is damaged/)
   }
-  const refused = await runTool(client, 'route_run', { projectId }, 'unfinished').catch((error: Error) => ({
-    text: error.message, // on a busy machine it has become a job
-  }))
-  expect(refused).toMatchObject({ text: expect.stringMatching(/^board\.kicad_pro can't be read/) })
+  const refusal = async (tool: string) => {
+    const ended = runTool(client, tool, { projectId }, 'unfinished')
+    const { text } = (await ended.catch(({ message }: Error) => ({ text: message }))) as { text: string } // as a job
+    return text
+  }
+  expect(await refusal('route_run')).toMatch(/^board\.kicad_pro can't be read/)
+  await client.writeFile(projectId, 'board.kicad_sch', '(kicad_sch')
+  expect(await refusal('verify_drc')).toBe("board.kicad_sch can't be read: Incomplete KiCad file.")
 })
 
 test('a cancelled job writes nothing', async ({ app: { client, core } }) => {
