@@ -8,9 +8,9 @@ import { useRovingFocus } from '../../kit/focus/roving-focus.ts'
 import { Tooltip } from '../../kit/popups/tooltip.tsx'
 import type { EnclosureDesigner } from '../design/designer.ts'
 import { enclosureFileLabel, enclosureSourceBoards } from '../geometry/board-files.ts'
+import { MOST_BOARDS } from '../geometry/design-boards.ts'
 import { chooseBoards } from '../view/preview-flow.ts'
 
-const MOST_BOARDS = 20
 /** More files than this need a search. */
 const FEW_FILES = 6
 

@@ -1,9 +1,11 @@
 import type { WorkspaceView } from '../../mechanical/scene/scene-types.ts'
 import type { EnclosureController, EnclosureDesignerProps, EnclosureView } from '../embed/designer.ts'
-import { enclosureFileLabel } from '../geometry/board-files.ts'
+import { enclosureFileLabel, enclosureSourceBoards } from '../geometry/board-files.ts'
+import { MOST_BOARDS } from '../geometry/design-boards.ts'
 import { transformModel } from '../scene/scene-handlers.ts'
+import { chooseBoards } from '../view/preview-flow.ts'
 import type { EnclosureDesigner } from './designer.ts'
-import { type DesignerChoices, type DesignerState, reviewCountOf } from './designer-state.ts'
+import { actionsDisabled, type DesignerChoices, type DesignerState, reviewCountOf } from './designer-state.ts'
 import { takeImportedCase } from './existing-case.ts'
 
 // How the designer and the mechanical workspace around it hear of each other.
@@ -96,6 +98,13 @@ export function controllerOf(designer: EnclosureDesigner): EnclosureController {
     openAssembly: () => designer.set(CLOSED),
     openConnections: () => show({ connectionsOpen: true, viewMenu: false, showPlugs: true }),
     openGenerator: () => show({ viewMenu: false, showPlugs: false }),
+    showBoards: () => {
+      const state = designer.view.getState()
+      const boards = enclosureSourceBoards(state.files)
+      if (actionsDisabled(state) || boards.length === 0 || boards.length > MOST_BOARDS) return false
+      chooseBoards(designer, boards, 'Choose boards')
+      return true
+    },
     openReview: (from) => {
       lookFrom(designer, from)
       show({ reviewOpen: true })

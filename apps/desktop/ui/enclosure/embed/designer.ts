@@ -19,6 +19,8 @@ export interface EnclosureController {
   openAssembly: () => void
   openConnections: () => void
   openGenerator: () => void
+  /** Takes all boards of the project; false where the user has to choose. */
+  showBoards: () => boolean
   /** Both begin with the view of the assembly, which they are opened from. */
   openReview: (from?: WorkspaceView) => void
   openExport: (from?: WorkspaceView) => void

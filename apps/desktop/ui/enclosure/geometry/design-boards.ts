@@ -2,7 +2,7 @@ import type { EnclosureDesign } from '@orvenix/model/enclosure'
 import type { CheckedBoard, EnclosureBoardInput } from '@orvenix/model/enclosure-fit'
 import type { PcbDisplay } from '@orvenix/model/pcb-display'
 
-const MOST_BOARDS = 20
+export const MOST_BOARDS = 20
 /** Above the floor, until somebody places it. */
 const NEW_BOARD_STANDOFF = 3
 

@@ -13,8 +13,11 @@ export interface AssemblyDesigner {
 
 export type ListedItem = MechanicalItem & Pick<MechanicalModelSource, 'transformable'>
 
+/** The id of the model that the enclosure designer lends for a board, by its path in the project. */
+export const designerBoardId = (path: string): string => `@fit-${path}`
+
 /** Whether the model is a board of the enclosure designer. */
-export const isDesignerBoard = (id: string): boolean => id.startsWith('@fit-')
+export const isDesignerBoard = (id: string): boolean => id.startsWith(designerBoardId(''))
 
 /** Whether the assembly shows a case around its board. The designer's boards lie elsewhere, where their own case has them. */
 export const holdsCase = (items: readonly MechanicalItem[]): boolean =>

@@ -130,26 +130,30 @@ export const DropHint = ({ disabled, onClick }: { disabled: boolean; onClick: ()
 
 /** Stands on the stage as long as that is empty. */
 export function NoModels({
-  projectId,
+  workspace: { projectId, showBoards, view },
   addEntry,
   disabled,
   onImport,
 }: {
-  projectId: string
+  workspace: Workspace
   addEntry: boolean
   disabled: boolean
   onImport: () => void
 }) {
   const isAssembly = useBoardSources(projectId).data?.mode === 'assembly'
-  const boards = isAssembly && <p>Choose “Generate enclosure” to see your boards.</p>
+  const isReady = useStore(view, ({ designer }) => designer !== null && !designer.view.busy)
+  const boards = isAssembly && (
+    <Button variant="primary" disabled={!isReady} onClick={showBoards}>
+      Show the boards
+    </Button>
+  )
   if (addEntry) {
     return (
       <div className="zq-mechanical-empty @max-[480.01px]:hidden">
-        <EmptyState icon="cube">
+        <EmptyState icon="cube" action={boards}>
           Drop a model
           <br />
           onto the canvas
-          {boards}
         </EmptyState>
       </div>
     )
@@ -160,12 +164,15 @@ export function NoModels({
         icon="cube"
         title="Your mechanical workspace"
         action={
-          <Button variant="primary" disabled={disabled} onClick={onImport}>
-            Import 3D model
-          </Button>
+          <div className="zq-actions">
+            {boards}
+            <Button variant={isAssembly ? 'secondary' : 'primary'} disabled={disabled} onClick={onImport}>
+              Import 3D model
+            </Button>
+          </div>
         }
       >
-        {boards || 'Import a model or open a project with a PCB to start assembling.'}
+        {!isAssembly && 'Import a model or open a project with a PCB to start assembling.'}
       </EmptyState>
     </div>
   )

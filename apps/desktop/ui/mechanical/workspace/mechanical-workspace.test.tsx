@@ -99,6 +99,7 @@ test('an enclosure designer lends its boards and answers for the case', async ({
     openAssembly: vi.fn<() => void>(),
     openConnections: vi.fn<() => void>(),
     openGenerator: vi.fn<() => void>(),
+    showBoards: vi.fn<() => boolean>(),
     openReview: vi.fn<() => void>(),
     openExport: vi.fn<() => void>(),
     transformBoard: vi.fn<EnclosureController['transformBoard']>(),

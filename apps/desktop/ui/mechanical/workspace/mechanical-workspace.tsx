@@ -112,7 +112,7 @@ export function MechanicalWorkspace({ projectId, advanced, cadRuntime, designer:
           {!designing && (
             <>
               {!hasModels && isIdle && (
-                <NoModels projectId={projectId} addEntry={shown.addEntry} onImport={chooseFile} disabled={!editable} />
+                <NoModels workspace={workspace} addEntry={shown.addEntry} onImport={chooseFile} disabled={!editable} />
               )}
               {hasModels && !shown.addEntry && <ViewTools workspace={workspace} />}
               {shown.addEntry && (

@@ -8,6 +8,7 @@ import { createWorkspace } from './workspace.ts'
 
 const BASE = mechanicalItem('exports/enclosure.stl', 'base', 'Enclosure base')
 const FOOT = mechanicalItem('cad/imports/1-foot.stl', 'import', 'Foot')
+const VOLUME = { x: 0, y: 0, z: 0, width: 40, depth: 20, height: 2 }
 
 /** The workspace of a project whose saved assembly has these models. */
 async function begun({ url, token }: { url: string; token: string }, items: MechanicalItem[], hasDesigner = false) {
@@ -45,15 +46,31 @@ test('the enclosure designer answers for the case once it has boards of its own'
   expect(projectSaveState(view.getState())).toBe('Saved in project')
 
   const board = mechanicalItem('@fit-board.kicad_pcb', 'board', 'Timer')
-  const volume = { x: 0, y: 0, z: 0, width: 40, depth: 20, height: 2 }
   designerProps.onStatusChange('Preview · not applied')
   designerProps.onReviewCountChange(2)
-  designerProps.onAssemblyModelsChange([{ item: board, volume }])
+  designerProps.onAssemblyModelsChange([{ item: board, volume: VOLUME }])
   expect(projectSaveState(view.getState())).toBe('Preview · not applied')
   expect(reviewCount(view.getState())).toBe(2)
   expect(view.getState().listed.map(({ name }) => name)).toEqual(['Foot', 'Timer'])
   openReview()
   expect(controller.openReview).toHaveBeenCalledOnce()
+  expect(view.getState().panel).toBe('design')
+})
+
+test('the boards of a product are shown at once, by their names, or else chosen in the designer', async ({ core }) => {
+  const { designerProps, nameBoards, showBoards, view } = await begun(core, [], true)
+  const id = '@fit-boards/sensor/board.kicad_pcb'
+  const lend = () =>
+    designerProps.onAssemblyModelsChange([{ item: mechanicalItem(id, 'board', 'boards/sensor/board'), volume: VOLUME }])
+  const controller = { showBoards: () => (lend(), true), openGenerator: vi.fn<() => void>() }
+  designerProps.controllerRef.current = controller as Partial<EnclosureController> as EnclosureController
+  showBoards()
+  expect(view.getState().panel).toBe('add')
+  nameBoards(new Map([[id, 'Sensor']]))
+  expect(view.getState().listed.map(({ name }) => name)).toEqual(['Sensor'])
+
+  controller.showBoards = () => false
+  showBoards()
   expect(view.getState().panel).toBe('design')
 })
 

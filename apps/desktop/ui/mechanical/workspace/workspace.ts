@@ -79,7 +79,12 @@ export function createWorkspace({ core, projectId, withCase, hasDesigner }: Opti
   }
 
   const lent = () => state().designer?.lent ?? null
-  const list = ({ items, hiddenBoards }: AssemblyState) => assemblyItems(items, lent(), hiddenBoards)
+  let boardNames: ReadonlyMap<string, string> = new Map()
+  const list = ({ items, hiddenBoards }: AssemblyState) =>
+    assemblyItems(items, lent(), hiddenBoards).map((item) => {
+      const name = boardNames.get(item.id)
+      return name === undefined ? item : { ...item, name }
+    })
   const connect = () => session.connect({ scene, designer: lent() })
 
   session.view.subscribe((assembly, before) => {
@@ -126,6 +131,11 @@ export function createWorkspace({ core, projectId, withCase, hasDesigner }: Opti
     connectScene: (started: MechanicalScene | null) => {
       scene = started
       connect()
+    },
+    /** By the ids under which the designer lends them: it knows only their files. */
+    nameBoards: (names: ReadonlyMap<string, string>) => {
+      boardNames = names
+      view.setState({ listed: list(state().assembly) })
     },
     setBoardModels: (boardModels: MechanicalView['boardModels']) => view.setState({ boardModels }),
 
@@ -187,9 +197,10 @@ export function createWorkspace({ core, projectId, withCase, hasDesigner }: Opti
       go({ ...AT_DESIGN, tab: 'connections' })
       controllerRef.current?.openConnections()
     },
-    openEnclosure: () => {
-      go(AT_DESIGN)
-      controllerRef.current?.openGenerator()
+    openEnclosure,
+    /** All at once, where that is possible. */
+    showBoards: () => {
+      if (!controllerRef.current?.showBoards()) openEnclosure()
     },
     openReview: () => openReport('review', 'openReview'),
     openExport: () => openReport('export', 'openExport'),
@@ -208,6 +219,11 @@ export function createWorkspace({ core, projectId, withCase, hasDesigner }: Opti
       if (!designer || (!designer.view.saved && designer.view.preview === 'none')) return go(homeOf(state()))
       openDesign()
     },
+  }
+
+  function openEnclosure(): void {
+    go(AT_DESIGN)
+    controllerRef.current?.openGenerator()
   }
 
   function openDesign(): void {
