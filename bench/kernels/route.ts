@@ -21,8 +21,8 @@ export default async function routeBoards() {
     const text = serialize(parse(read('kicad_pcb')).filter(([head]) => head !== 'segment' && head !== 'via'))
     const rules = designRules(parse(text), JSON.parse(read('kicad_pro')))
     const route = () => routedBoard(text, rules, randomUUID, (steps) => inSlices(steps, never))
-    const { open, vias } = await route()
-    await compare(`Routing ${name}, ${open.length} nets open, ${vias} vias`, {
+    const { open, laid } = await route()
+    await compare(`Routing ${name}, ${open.length} nets open, ${laid.vias.length} vias`, {
       floor: { 'the board read': () => readBoard(text) },
       ours: { 'board/route': route },
       rounds: 5,

@@ -98,7 +98,6 @@ export class RipUp {
   readonly #besideOwn: Uint8Array
   /** The inner layers that aren't routed: vias reach their zones. */
   readonly #planes: number
-  #lastId = 0
 
   constructor(
     scene: BoardScene,
@@ -262,11 +261,10 @@ export class RipUp {
         return (owner === FREE || owner === net.id) && (own.has(node) || !(this.#spokes[node] || bare[node]))
       },
       endsInVia,
-      newId: () => ++this.#lastId,
     })
     for (const { points, layer: index } of leads) {
       const layer = this.ground.layers[index] as string
-      wire.tracks.push({ id: ++this.#lastId, net: net.name, layer, points, width: net.class.trackWidth })
+      wire.tracks.push({ net: net.name, layer, points, width: net.class.trackWidth })
     }
     this.copper.add({ ...wire, net, ends, leads })
   }

@@ -3,22 +3,23 @@ import { bounds, type Box, type Point } from '@orvenix/common/polygons'
 import { routeFramesPath } from '@orvenix/model/route-runs'
 import type { CinemaShape, RouteCinemaLine, RouteProgressEvent, RouteResult } from '@orvenix/model/routing'
 import { padShapes } from '../pcb/pads.ts'
+import type { RoutedBoard } from './routed-board.ts'
 import type { RoutedTrack, RoutedVia, RouteStep, Routing } from './routing.ts'
 import type { BoardScene } from '../pcb/scene.ts'
 import { flatten } from '../shapes.ts'
 
 /** Recordings count in hundredths of a millimetre. */
 const UNITS = 100
-/** What the board holds has numbers apart from what the router lays. */
-const FIRST_STATIC = 1_000_000
 /** Each frame holds all copper. Once they hold this many shapes together, they have to keep a distance in time. */
 const MANY_SHAPES = 30_000
 const DISTANCE_MS = 250
 
 type Shape = Omit<CinemaShape, 'id'>
 
-/** The numbers that one pass of the router may use. */
-const PASS = 10_000
+interface FilmedCopper {
+  tracks: RoutedTrack[]
+  vias: Omit<RoutedVia, 'drill'>[]
+}
 
 /** Writes down the steps of a router for players, as they happen. */
 export class RouteRecording {
@@ -33,6 +34,7 @@ export class RouteRecording {
   #last = 0
   #skipped = 0
   #pass = 0
+  readonly #ids = new Map<string, number>()
   /** What earlier passes have laid. */
   #kept: CinemaShape[] = []
   #latest: CinemaShape[] = []
@@ -43,7 +45,8 @@ export class RouteRecording {
     this.#write = write
     this.#now = now
     this.#start = now()
-    this.#layers = [...new Set([scene.copper[0], scene.copper.at(-1)])].filter((layer) => layer !== undefined)
+    // The outer ones first: players give the first two the colours that these have everywhere.
+    this.#layers = [...new Set([...scene.copper.slice(0, 1), ...scene.copper.slice(-1), ...scene.copper])]
     const names = scene.parts.flatMap(({ pads }) => pads.map(({ net }) => net))
     this.#nets = new Map([...new Set(['', ...names])].map((net, index) => [net, index]))
 
@@ -59,7 +62,10 @@ export class RouteRecording {
     this.#frame({ kind: 'pass-start', passNo: ++this.#pass }, { tracks: [], vias: [] })
     for (;;) {
       const step = steps.next()
-      if (step.done) return step.value
+      if (step.done) {
+        this.#latest = [...this.#kept, ...this.#copper(step.value)]
+        return step.value
+      }
       if (step.value) {
         this.#step(step.value)
         onStep?.(step.value)
@@ -68,16 +74,15 @@ export class RouteRecording {
     }
   }
 
-  /** `reasons` tell why nets are still open. */
-  end({ nets, open, reasons }: Pick<Routing, 'nets' | 'open'> & { reasons: string[] }): RouteResult {
+  /** The film ends with the copper that the board has got in the end. */
+  end({ nets, open, reasons, laid }: Pick<RoutedBoard, 'nets' | 'open' | 'reasons' | 'laid'>): RouteResult {
+    const tracks = laid.tracks.map((track) => ({ ...track, points: flatten(track.points) }))
+    this.#latest = this.#copper({ tracks, vias: laid.vias })
     this.#frame({ kind: 'done' })
-    const traces = this.#latest.filter(({ k }) => k === 'trace')
-    const vias = this.#latest.length - traces.length
-    const segments = traces.reduce((count, { pts }) => count + pts.length / 2 - 1, 0)
-    const length = traces.reduce((sum, { pts }) => sum + lengthOf(pts), 0) / UNITS
+    const [segments, vias] = [tracks.length, laid.vias.length]
     const measures = [
       `${nets.length - open.length} of ${nets.length} nets routed`,
-      `${length.toFixed(0)} mm of track in ${segments} segments`,
+      `${tracks.reduce((sum, { points }) => sum + lengthOf(points), 0).toFixed(0)} mm of track in ${segments} segments`,
       `${vias} vias`,
       ...reasons,
     ]
@@ -87,7 +92,7 @@ export class RouteRecording {
       complete: nets.filter((net) => !open.includes(net)),
       open,
       timedOut: false,
-      state: open.length === 0 ? 'complete' : traces.length > 0 ? 'partial' : 'blocked',
+      state: open.length === 0 ? 'complete' : segments > 0 ? 'partial' : 'blocked',
       quality: { text: measures.join('\n'), detailPath: routeFramesPath(this.#runId) },
       stats: {
         vias,
@@ -117,13 +122,8 @@ export class RouteRecording {
     )
   }
 
-  #frame(event: RouteProgressEvent, copper?: Pick<RouteStep, 'tracks' | 'vias'>) {
-    if (copper) {
-      const number = (id: number) => this.#pass * PASS + id
-      const tracks = copper.tracks.map((track) => ({ id: number(track.id), ...this.#track(track) }))
-      const vias = copper.vias.map((via) => ({ id: number(via.id), ...this.#via(via) }))
-      this.#latest = [...this.#kept, ...tracks, ...vias]
-    }
+  #frame(event: RouteProgressEvent, copper?: FilmedCopper) {
+    if (copper) this.#latest = [...this.#kept, ...this.#copper(copper)]
     const shapes = this.#latest
     this.#shapes += shapes.length
     this.#last = this.#now()
@@ -144,31 +144,39 @@ export class RouteRecording {
       }),
     )
     const laid = tracks.map((track) => this.#track({ ...track, points: flatten(track.points) }))
-    return [...pads, ...laid, ...vias.map((via) => this.#via(via))].map((shape, index) => ({
-      id: FIRST_STATIC + index,
-      ...shape,
-    }))
+    return [...pads, ...laid, ...vias.map((via) => this.#via(via))].map((shape) => this.#numbered(shape))
   }
 
-  #track({ layer, net, points, width }: Omit<RoutedTrack, 'id'>): Shape {
+  /** Track by track as the board's file holds them, so that the end looks like the steps that led there. */
+  #copper({ tracks, vias }: FilmedCopper): CinemaShape[] {
+    const segments = tracks.flatMap(({ points, ...track }) =>
+      points.slice(1).map((end, index) => this.#track({ ...track, points: [points[index] as Point, end] })),
+    )
+    return [...segments, ...vias.map((via) => this.#via(via))].map((shape) => this.#numbered(shape))
+  }
+
+  /** What is laid again in the same place keeps its number. */
+  #numbered(shape: Shape): CinemaShape {
+    const key = JSON.stringify(shape)
+    const id = this.#ids.get(key) ?? this.#ids.size
+    this.#ids.set(key, id)
+    return { id, ...shape }
+  }
+
+  #track({ layer, net, points, width }: FilmedCopper['tracks'][number]): Shape {
     const place = { layer: this.#layers.indexOf(layer), net: this.#nets.get(net) ?? 0 }
     return { k: 'trace', ...place, pts: points.flatMap(units), w: round(width * UNITS, 0) }
   }
 
-  #via({ x, y, size, net }: Omit<RoutedVia, 'id' | 'drill'>): Shape {
+  #via({ x, y, size, net }: FilmedCopper['vias'][number]): Shape {
     const radius = size / 2
     const box = { minX: x - radius, minY: y - radius, maxX: x + radius, maxY: y + radius }
     return { k: 'via', layer: -1, net: this.#nets.get(net) ?? 0, pts: cornersOf(box) }
   }
 }
 
-function lengthOf(corners: readonly number[]): number {
-  let length = 0
-  for (let at = 2; at < corners.length; at += 2) {
-    length += Math.hypot(corners[at]! - corners[at - 2]!, corners[at + 1]! - corners[at - 1]!)
-  }
-  return length
-}
+const lengthOf = (way: readonly Point[]) =>
+  way.slice(1).reduce((sum, [x, y], index) => sum + Math.hypot(x - way[index]![0], y - way[index]![1]), 0)
 
 /** In recordings y grows upwards. */
 const units = ([x, y]: Point): Point => [round(x * UNITS, 0), -round(y * UNITS, 0)]

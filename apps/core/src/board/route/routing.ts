@@ -1,7 +1,6 @@
 import type { Point } from '@orvenix/common/polygons'
 
 export interface RoutedTrack {
-  id: number
   net: string
   layer: string
   points: Point[]
@@ -9,7 +8,6 @@ export interface RoutedTrack {
 }
 
 export interface RoutedVia {
-  id: number
   net: string
   x: number
   y: number

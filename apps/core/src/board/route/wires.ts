@@ -18,13 +18,12 @@ interface WireStyle {
   isFree: (node: Node) => boolean
   /** Whether it ends with a via, which reaches a layer below. */
   endsInVia: boolean
-  newId: () => number
 }
 
 /** Tracks with few corners, and vias where they change layers. */
 export function wireAlong(way: Node[], { grid, layers }: RoutingGround, style: WireStyle): Wire {
   const { columns, size } = grid
-  const { net, class: netClass, newId } = style
+  const { net, class: netClass } = style
   const wire: Wire = { nodes: [], tracks: [], vias: [] }
   for (let from = 0; from < way.length;) {
     const layer = Math.floor((way[from] as number) / size)
@@ -35,11 +34,11 @@ export function wireAlong(way: Node[], { grid, layers }: RoutingGround, style: W
     wire.nodes.push(...cellsAlong(corners, columns).map((cell) => layer * size + cell))
     if (corners.length > 1) {
       const points = corners.map((cell) => grid.placeOf(cell))
-      wire.tracks.push({ id: newId(), net, layer: layers[layer] as string, points, width: netClass.trackWidth })
+      wire.tracks.push({ net, layer: layers[layer] as string, points, width: netClass.trackWidth })
     }
     if (end + 1 < way.length || style.endsInVia) {
       const [x, y] = grid.placeOf(cells.at(-1) as number)
-      wire.vias.push({ id: newId(), net, x, y, size: netClass.viaSize, drill: netClass.viaDrill })
+      wire.vias.push({ net, x, y, size: netClass.viaSize, drill: netClass.viaDrill })
     }
     from = end + 1
   }

@@ -66,7 +66,7 @@ export const boards = {
     const source = textOf(pcb)
     const scene = readRevision(bytesOf(pcb))
     const recording = new RouteRecording(runId, scene, (written) => line?.(written))
-    const { text, ...routed } = await routedBoard(
+    const { text, laid, ...routed } = await routedBoard(
       source,
       designRules(scene.root, settings),
       randomUUID,
@@ -79,10 +79,10 @@ export const boards = {
     const isChanged = text !== source
     return {
       text,
-      routed,
+      routed: { ...routed, tracks: laid.tracks.length, vias: laid.vias.length },
       isChanged,
       canFill: canFillZones(scene),
-      result: recording.end({ ...routed, reasons: [...routed.reasons, ...routed.notes] }),
+      result: recording.end({ ...routed, laid, reasons: [...routed.reasons, ...routed.notes] }),
       drawing: boardSvg(readRevision(Buffer.from(text))),
     }
   },

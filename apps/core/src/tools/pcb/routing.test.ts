@@ -55,7 +55,10 @@ test('a board is routed beside the saved one, which a user can then replace', as
   expect(await check()).not.toEqual({ errors: 0, warnings: 0 })
   const saved = await client.readFile(projectId, PCB)
 
-  const { runId } = pcbToolJson(await runTool(client, 'route_run', { projectId }, 'unfinished')) as { runId: string }
+  const { runId, tracks } = pcbToolJson(await runTool(client, 'route_run', { projectId }, 'unfinished')) as {
+    runId: string
+    tracks: number
+  }
   expect(await client.readFile(projectId, PCB)).toBe(saved)
   expect((await client.listRouteRuns(projectId))[0]).toMatchObject({
     id: runId,
@@ -87,6 +90,7 @@ test('a board is routed beside the saved one, which a user can then replace', as
   await client.writeFile(projectId, PROJECT, settings)
   pcbToolJson(await apply())
   expect(await client.readFile(projectId, PCB)).toBe(await client.readFile(projectId, review.candidatePath))
+  expect((await client.readFile(projectId, PCB)).match(/\(segment\b/g)).toHaveLength(tracks)
   expect(await inspectRouteReview(client, projectId, runId)).toMatchObject({ canApply: false, applied: true })
   expect(await told()).toEqual(['The run is completed.', 'Its board is saved.'])
   expect(await check()).toEqual({ errors: 0, warnings: 0 })
