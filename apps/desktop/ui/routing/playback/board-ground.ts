@@ -4,7 +4,7 @@ import { PCB_SVG_PATH } from '@orvenix/model/project-files'
 import { useEffect, useState } from 'react'
 import { useProjectText } from '../../../data/accessors/projects.ts'
 import { useBoardPartSelection } from '../../drawings/selection/board-part-selection.ts'
-import { useLoadedDrawing } from '../../drawings/viewer/loaded-drawing.ts'
+import { type LoadedDrawing, useLoadedDrawing } from '../../drawings/viewer/loaded-drawing.ts'
 import { svgRasterSize } from '../../drawings/viewer/rasters.ts'
 import { type DrawingBox, parseSvgViewBox } from '../../drawings/viewer/svg-geometry.ts'
 
@@ -31,21 +31,18 @@ export function useBoardGround({ projectId, board, prefix }: RoutedBoard, run: R
   const isSame = drawn !== undefined && drawn === run?.startingPcbRevision
   const { data: svg = null } = useProjectText(projectId, isSame ? prefix + PCB_SVG_PATH : null)
   const { drawing } = useLoadedDrawing(isSame ? svg : null, 'routing')
-  const [ground, setGround] = useState<{ svg: string; picture: ImageBitmap } | null>(null)
+  const [ground, setGround] = useState<(BoardGround & { drawing: LoadedDrawing }) | null>(null)
   useEffect(() => {
-    if (!drawing) return undefined
+    const box = drawing && parseSvgViewBox(drawing.svg)
+    if (!box) return undefined
     const { image } = drawing
     const height = (WIDTH * image.naturalHeight) / image.naturalWidth
     const size = svgRasterSize({ width: WIDTH, height, dpr: 1 })
-    let isWanted = true
-    createImageBitmap(image, { resizeWidth: size.width, resizeHeight: size.height }).then(
-      (picture) => isWanted && setGround({ svg: drawing.svg, picture }),
-      () => {}, // the film is as good without it
-    )
-    return () => {
-      isWanted = false
-    }
+    const making = createImageBitmap(image, { resizeWidth: size.width, resizeHeight: size.height })
+    const ignore = () => {} // the film is as good without it
+    making.then((picture) => setGround({ picture, box, drawing }), ignore)
+    return () => void making.then((picture) => picture.close(), ignore)
   }, [drawing])
-  const box = svg && ground?.svg === svg && isSame ? parseSvgViewBox(svg) : null
-  return box && ground ? { picture: ground.picture, box } : null
+  // That of an earlier drawing is closed.
+  return isSame && drawing?.svg === svg && ground?.drawing === drawing ? ground : null
 }

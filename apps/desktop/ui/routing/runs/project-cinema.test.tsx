@@ -83,6 +83,25 @@ test('a board is routed, the run played, and its result saved unless the board h
   expect(await saved()).toBe(changed)
 })
 
+test('a film lets go of the drawing under it when it closes', async ({ core }) => {
+  const client = new CoreClient({ baseUrl: core.url, token: core.token })
+  const { id } = await client.createProject('Timer')
+  await client.writeFile(id, 'board.kicad_pcb', PCB)
+  await client.callTool('render_pcb_svg', { projectId: id })
+  await client.callTool('route_run', { projectId: id })
+  useUiStore.setState({ activeProjectId: id })
+  const [made, closed] = [vi.spyOn(window, 'createImageBitmap'), vi.spyOn(ImageBitmap.prototype, 'close')]
+  const { unmount } = await render(
+    <CoreProvider client={client} route={routeEvents}>
+      <CinemaTab />
+    </CoreProvider>,
+  )
+  await expect.poll(() => made.mock.settledResults.map(({ type }) => type)).toEqual(['fulfilled'])
+  expect(closed).not.toHaveBeenCalled()
+  await unmount()
+  await expect.poll(() => closed.mock.contexts).toEqual([made.mock.settledResults[0]?.value])
+})
+
 const board = { sourceId: 'sensor', manifestSha256: 'a'.repeat(64) }
 const run = (id: string, more: Partial<RouteRunRecord> = {}): RouteRunRecord => ({
   id,
