@@ -10,12 +10,14 @@ import { fabricationPackages } from './fabrication-packages.ts'
 import { caseStanding, OWN_CASE } from './saved-case.ts'
 import { savedCheck } from './saved-checks.ts'
 import { projectSettings } from './saved-pcb.ts'
+import { oldSchematic } from './saved-schematic.ts'
 
 /** What somebody wants to know of a board before working on it: how large it is, what is open and what is out of date. */
 export async function boardState(board: Board, signal: AbortSignal): Promise<string[]> {
   const pcb = await board.find(PCB_PATH)
   const read = async (path: string) => (await board.find(path))?.data.toString()
   const task = { data: pcb?.data, settings: await projectSettings(board) }
+  const old = await oldSchematic(board)
   const summary = await inWorker('sumUpDesign', task, signal, { read })
   const checks = await Promise.all([savedCheck(board, 'drc'), savedCheck(board, 'erc')])
   const clean = ['DRC', 'ERC'].filter(
@@ -24,15 +26,16 @@ export async function boardState(board: Board, signal: AbortSignal): Promise<str
   const packages = pcb ? await fabricationPackages(board, pcb.data.toString(), signal) : []
   const packed = packages.map(({ path }) => path)
   const printed = await caseStanding(board)
-  const old = await outdated(board, packed)
+  const made = await outdated(board, packed)
   const open = (await listComments(board)).filter(({ status }) => status === 'open').length
   return [
     ...summary,
+    ...(old ? [old] : []),
     ...checks.flatMap(({ toDo, findings }) => [...toDo, ...findings]),
     ...(clean.length > 0 ? [`Checked as it is, and nothing found: ${clean.join(', ')}.`] : []),
     ...packages.flatMap(({ fault }) => fault ?? []),
     ...(printed && printed.issues.length > 0 ? [`The printed case: ${printed.issues.slice(0, 3).join(' ')}`] : []),
-    ...(old.length > 0 ? [`Made from an earlier design: ${old.join(', ')}.`] : []),
+    ...(made.length > 0 ? [`Made from an earlier design: ${made.join(', ')}.`] : []),
     ...(open > 0 ? [`Open comments: ${open}.`] : []),
   ]
 }

@@ -1,9 +1,10 @@
 import { join } from 'node:path'
-import { PCB_PATH } from '@orvenix/model/project-files'
+import { PCB_PATH, SCHEMATIC_PATH } from '@orvenix/model/project-files'
 import { ReplacedBoard, WrittenFiles } from '@orvenix/model/tools'
 import * as z from 'zod'
 import { notesBesideKicad } from '../../design/beside-kicad.ts'
 import { boardRules } from '../../design/saved-pcb.ts'
+import { oldSchematic } from '../../design/saved-schematic.ts'
 import { inWorker } from '../../heavy/in-worker.ts'
 import type { Tasks } from '../../heavy/tasks.ts'
 import { findKicad } from '../../kicad/installed.ts'
@@ -57,11 +58,13 @@ export async function changeDesign<Name extends DesignTask>(
   name: Name,
   input: Omit<Parameters<Tasks[Name]>[0], 'libraries'>,
 ): Promise<Changed<Name> & z.infer<typeof ChangedDesign>> {
+  await refuseNoBoard(board) // or a new board would come about beside those of the product
+  const old = await oldSchematic(board)
   return project.change(async (writer) => {
-    await refuseNoBoard(board) // or a new board would come about beside those of the product
     await boardRules(board) // which names the file if it is damaged
     const known = new Map<string, Source | undefined>()
     const read = async (path: string) => {
+      if (old && path === SCHEMATIC_PATH) throw new Error(old)
       if (!known.has(path)) known.set(path, await board.find(path))
       return known.get(path)?.data.toString()
     }

@@ -6,6 +6,7 @@ import { doubtsAbout, proofOfSheets } from '@orvenix/model/standing'
 import { expect } from 'vitest'
 import { assemblyOf } from '../../../../../tests/board-project.ts'
 import { test } from '../../../../../tests/served-routes.ts'
+import { toolAnswer } from '../../../../../tests/tool-answer.ts'
 import type { CoreClient } from '../../../../desktop/data/connection/client.ts'
 import {
   captureAssemblySchematicInspection,
@@ -35,9 +36,11 @@ test('the schematic of an old board is taken in once it has been saved anew', as
   await client.writeFile(id, 'hw/lamp.sch', 'EESchema Schematic File Version 4')
   await client.adoptImportedBoard(id, 'hw/lamp.kicad_pcb')
   const inspect = () => client.callTool('schematic_inspect', { projectId: id })
-  expect(JSON.stringify(await inspect())).toContain(
-    'hw/lamp.sch is from KiCad 5 or older. Save it once in a newer KiCad.',
-  )
+  const edit = () => toolAnswer(client, 'schematic_edit', { projectId: id, parts: [{ ref: 'R1', value: '1k' }] })
+  for (const ask of [inspect, edit])
+    expect(JSON.stringify(await ask())).toContain(
+      'hw/lamp.sch is from KiCad 5 or older. Save it once in a newer KiCad.',
+    )
   await client.writeFile(id, 'hw/lamp.kicad_sch', lamp as string)
   await client.writeFile(id, 'hw/parts/driver.kicad_sch', driver as string)
   expect(pcbToolJson(await inspect())).toMatchObject({ hierarchy: { counts: { sheets: 3 } } })
