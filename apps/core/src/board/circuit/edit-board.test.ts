@@ -99,10 +99,15 @@ test.each([
 })
 
 test('an edge takes tracks away that nothing needs, and is refused where it would cut through others', async () => {
-  const { text, notes } = await edit(board({ more: track('25 2', '29 2', '"F.Cu"', 1) }), {
+  const label = '(gr_text "Lamp" (at 27 8) (layer "F.SilkS") (effects (font (size 1 1) (thickness 0.15))))'
+  const { text, notes } = await edit(board({ more: `${track('25 2', '29 2', '"F.Cu"', 1)} ${label}` }), {
     size: { width: 28, height: 10 },
   })
-  expect([readBoard(text).tracks.length, notes[1]]).toEqual([2, expect.stringContaining('no part needed are gone: 1.')])
+  expect([readBoard(text).tracks.length, ...notes.slice(1)]).toEqual([
+    2,
+    expect.stringContaining('no part needed are gone: 1.'),
+    'Its new edge cuts off what is printed there: Lamp. Move it in KiCad.',
+  ])
   await expect(edit(board(), { size: { width: 20, height: 10 } })).rejects.toThrow('cut off 1 tracks and vias (B)')
   const slot = '(gr_rect (start 19 1) (end 21 2) (layer "Edge.Cuts") (stroke (width 0.1)))'
   await expect(edit(board({ more: slot }), { size: { width: 20, height: 10 }, arrange: true })).rejects.toThrow(
