@@ -5,6 +5,10 @@ const entries: LibraryEntry[] = [
   ['Connector_USB:USB_C_Receptacle_16P_Horizontal', ''],
   ['Connector_USB:USB_C_Receptacle_24P_Horizontal', ''],
   ['Connector_USB:USB_A_Plug', ''],
+  ['Connector_USB:USB_C_Plug', ''],
+  ['Interface_USB:Sink', 'USB Type-C'],
+  ['TerminalBlock:Block_1x01_ScrewM3', ''],
+  ['TerminalBlock:Block_1x02_P5.00mm', ''],
   ['Connector_PinHeader_2.54mm:PinHeader_1x04_P2.54mm_Vertical', ''],
   ['Connector_PinHeader_2.54mm:PinHeader_1x40_P2.54mm_Vertical', ''],
   ['Driver_Motor:DRV8833', 'Dual H-bridge motor driver'],
@@ -19,6 +23,9 @@ const entries: LibraryEntry[] = [
 
 test.each([
   ['usb c connector 16 pin', 'Connector_USB:USB_C_Receptacle_16P_Horizontal'],
+  ['usb-c socket, 16 pins', 'Connector_USB:USB_C_Receptacle_16P_Horizontal'],
+  ['usb c', 'Connector_USB:USB_C_Plug'],
+  ['2 pin screw terminal', 'TerminalBlock:Block_1x02_P5.00mm'],
   ['pin header 4 pins', 'Connector_PinHeader_2.54mm:PinHeader_1x04_P2.54mm_Vertical'],
   ['dual motor driver', 'Driver_Motor:DRV8833'],
   ['Driver_Motor:A4950E', 'Driver_Motor:A4950'],

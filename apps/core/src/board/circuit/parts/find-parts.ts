@@ -37,8 +37,8 @@ export const libraryNote = (entries: LibraryEntry[]): string | undefined =>
     ? undefined
     : `KiCad's libraries aren't on this computer, only ${USUAL_FOOTPRINTS.length + NAMED_FOOTPRINTS.length} usual footprints are. Ask the user to install KiCad, or write the footprint into parts.pretty and name that in fp-lib-table.`
 
-/** How much more a word says in a name than in a description. */
-const IN_NAME = 1.6
+/** How much more a word says in a name than in a description. A letter may stand there for much, a digit for anything. */
+const [IN_NAME, LETTER_IN_NAME] = [1.6, 1.1]
 /** A word that hardly anything has may still be one that others leave out. */
 const MOST_WEIGHT = 5
 
@@ -74,18 +74,25 @@ const lengthOf = ({ id, about }: LibraryEntry) => id.length + about.length / 4
 
 interface Word {
   test: RegExp
-  /** What it counts in a name: a single letter or number may stand there for anything, and pins are counted by packages. */
+  /** What it counts in a name. Pins are counted by packages. */
   inName?: number
 }
 
 /** "4.7uH" and "10k" are no part of a name: libraries have one inductor for all. */
 const VALUE = /(?<![\w.])\d+(?:[.,]\d+)?\s?(?:[pnuµμm][fh]|[km]?(?:ohms?|Ω)|[km])(?![\w.])/g
 
+/** What people say, and what most libraries call it. */
+const CALLED: [said: RegExp, name: string][] = [
+  [/screw terminal/g, 'terminal'],
+  [/(?<=\busb\b.*)\b(?:socket|port|jack)/g, 'receptacle'],
+]
+
 /** Letters and numbers by themselves. */
 function wordsOf(query: string): Word[] {
   const counts = new Set<string>()
-  const named = query.toLowerCase().replaceAll(VALUE, ' ')
-  const rest = (named.trim() ? named : query.toLowerCase()).replaceAll(
+  const called = CALLED.reduce((text, [said, name]) => text.replaceAll(said, name), query.toLowerCase())
+  const named = called.replaceAll(VALUE, ' ')
+  const rest = (named.trim() ? named : called).replaceAll(
     /(\d+)[ -]*(?:pins?|ways?|poles?|positions?)\b/g,
     (_, count: string) => {
       counts.add(count)
@@ -94,7 +101,10 @@ function wordsOf(query: string): Word[] {
   )
   const words = new Set(rest.match(/[a-z]+|\d+(?:\.\d+)?/g))
   return [
-    ...[...words].map((word) => ({ test: testFor(word), inName: word.length > 1 ? IN_NAME : 1 })),
+    ...[...words].map((word) => ({
+      test: testFor(word),
+      inName: word.length > 1 ? IN_NAME : /\d/.test(word) ? 1 : LETTER_IN_NAME,
+    })),
     ...[...counts].map((count) => ({ test: testForCount(count) })),
   ]
 }
