@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import {
   arc,
   boardOutline,
+  bounds,
   circle,
   clip,
   edges,
@@ -11,6 +12,7 @@ import {
   polygonDistance,
   type Polygon,
   rect,
+  piecesWithin,
 } from './polygons.ts'
 
 const sides = (polygon: Polygon): Point[][] => edges(polygon)
@@ -59,6 +61,49 @@ test('distance and clipping', () => {
     [1, 4],
     [0, 4],
   ])
+})
+
+test.each<[string, Polygon]>([
+  [
+    'a comb',
+    [
+      [0, 0],
+      [9, 0],
+      [9, 5],
+      [6, 5],
+      [6, 2],
+      [3, 2],
+      [3, 5],
+      [0, 5],
+    ],
+  ],
+  [
+    'a ring with a slit',
+    [
+      [0, 0],
+      [9, 0],
+      [9, 5],
+      [6, 5],
+      [6, 2],
+      [3, 2],
+      [3, 9],
+      [6, 9],
+      [6, 5],
+      [9, 5],
+      [9, 12],
+      [0, 12],
+    ],
+  ],
+])('%s that a box cuts through is in pieces, with nothing between them', (_what, polygon) => {
+  const pieces = piecesWithin(polygon, { minX: -1, minY: 3, maxX: 10, maxY: 4 })
+  expect(pieces.map((piece) => bounds([piece])).toSorted((a, b) => a.minX - b.minX)).toEqual([
+    bounds([rect([0, 3], [3, 4])]),
+    bounds([rect([6, 3], [9, 4])]),
+  ])
+  expect([
+    piecesWithin(polygon, { minX: 0, minY: 0, maxX: 9, maxY: 12 }),
+    piecesWithin(polygon, { minX: 4, minY: 3, maxX: 5, maxY: 4 }),
+  ]).toEqual([[polygon], []])
 })
 
 test.each<[string, Point[][], { corners: number[]; open: number }]>([

@@ -297,6 +297,58 @@ export function hull(points: Point[]): Polygon {
 export const within = (polygon: Polygon, { minX, minY, maxX, maxY }: Box): Polygon =>
   clip(clip(clip(clip(polygon, 0, minX, 1), 0, maxX, -1), 1, minY, 1), 1, maxY, -1)
 
+/** The same, each piece by itself: no line leads over the gaps between them. */
+export const piecesWithin = (polygon: Polygon, { minX, minY, maxX, maxY }: Box): Polygon[] =>
+  piecesBeside(polygon, 0, minX, 1)
+    .flatMap((piece) => piecesBeside(piece, 0, maxX, -1))
+    .flatMap((piece) => piecesBeside(piece, 1, minY, 1))
+    .flatMap((piece) => piecesBeside(piece, 1, maxY, -1))
+
+/** What `clip` keeps, in pieces. */
+function piecesBeside(polygon: Polygon, axis: 0 | 1, bound: number, sign: 1 | -1): Polygon[] {
+  const isKept = (point: Point) => sign * (point[axis] - bound) >= 0
+  const first = polygon.findIndex((point, index) => isKept(point) && !isKept(polygon.at(index - 1)!))
+  if (first < 0) return polygon.some(isKept) ? [polygon] : []
+  // Each from where the outline comes in to where it leaves again.
+  const runs: Polygon[] = []
+  let last = polygon.at(first - 1)!
+  for (const corner of [...polygon.slice(first), ...polygon.slice(0, first)]) {
+    const along = (bound - last[axis]) / (corner[axis] - last[axis])
+    const crossing: Point = [last[0] + (corner[0] - last[0]) * along, last[1] + (corner[1] - last[1]) * along]
+    if (isKept(corner) && !isKept(last)) runs.push([crossing, corner])
+    else if (isKept(corner)) runs.at(-1)!.push(corner)
+    else if (isKept(last)) runs.at(-1)!.push(crossing)
+    last = corner
+  }
+  // Along the line, what is inside begins and ends by turns.
+  const ends = runs
+    .flatMap((run) =>
+      [run[0]!, run.at(-1)!].map((point, index) => ({ run, at: point[1 - axis]!, leaves: index === 1 })),
+    )
+    .toSorted((one, other) => one.at - other.at)
+  const next = new Map<Polygon, Polygon>()
+  for (let end = ends.shift(); end; end = ends.shift()) {
+    const { leaves, run } = end
+    const [other] = ends.splice(
+      ends.findIndex((one) => one.leaves !== leaves),
+      1,
+    )
+    if (leaves) next.set(run, other!.run)
+    else next.set(other!.run, run)
+  }
+  const pieces: Polygon[] = []
+  for (let start of runs) {
+    const piece: Polygon = []
+    for (let run = next.get(start); run; run = next.get(start)) {
+      next.delete(start)
+      piece.push(...run)
+      start = run
+    }
+    if (piece.length > 0) pieces.push(piece)
+  }
+  return pieces
+}
+
 /** The edge of a board with its cut-outs, and how many of its lines don't close. */
 export interface Outline {
   loops: Polygon[]

@@ -1,4 +1,4 @@
-import { apart, bounds, type Box, grown, within } from '@orvenix/common/polygons'
+import { apart, bounds, type Box, grown, piecesWithin } from '@orvenix/common/polygons'
 import { flatten } from '../shapes.ts'
 import type { BoardScene } from './scene.ts'
 
@@ -12,9 +12,7 @@ export function sceneNear(scene: BoardScene, rooms: readonly Box[]): BoardScene 
     zones: scene.zones.flatMap((zone) => {
       const fills = zone.fills.flatMap((fill) => {
         const corners = flatten(fill.points)
-        return rooms
-          .map((room) => ({ ...fill, points: within(corners, room) }))
-          .filter(({ points }) => points.length > 2)
+        return rooms.flatMap((room) => piecesWithin(corners, room).map((points) => ({ ...fill, points })))
       })
       return fills.length + zone.keepout.length > 0 ? [{ ...zone, fills }] : []
     }),
