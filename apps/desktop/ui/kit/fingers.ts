@@ -12,11 +12,14 @@ export interface Pinch {
   factor: number
 }
 
-/** Follows two fingers on an element, which keeps the browser from zooming its whole page. */
+/**
+ * Follows two fingers on an element, which keeps the browser from zooming its whole page. One that is enlarged belongs to the
+ * browser: there may be nothing else in sight where fingers could make it small again.
+ */
 export function listenToPinch(element: HTMLElement, onPinch: (pinch: Pinch) => void, signal: AbortSignal): void {
   let last: ReturnType<typeof twoFingers> = null
   const follow = (event: TouchEvent) => {
-    const now = twoFingers(element, event)
+    const now = isEnlarged() ? null : twoFingers(element, event)
     if (now && event.cancelable) event.preventDefault()
     if (now && last && event.type === 'touchmove') {
       onPinch({ from: last.middle, to: now.middle, factor: now.distance / last.distance })
@@ -25,6 +28,16 @@ export function listenToPinch(element: HTMLElement, onPinch: (pinch: Pinch) => v
   }
   for (const type of ['touchstart', 'touchmove', 'touchend', 'touchcancel'] as const)
     element.addEventListener(type, follow, { signal, passive: false })
+}
+
+const isEnlarged = () => (visualViewport?.scale ?? 1) > 1
+
+/** Tells the style sheet whether the page is enlarged. */
+export function markEnlarged(): () => void {
+  const mark = () => document.documentElement.toggleAttribute('data-enlarged', isEnlarged())
+  mark()
+  visualViewport?.addEventListener('resize', mark)
+  return () => visualViewport?.removeEventListener('resize', mark)
 }
 
 function twoFingers(element: HTMLElement, { touches }: TouchEvent) {

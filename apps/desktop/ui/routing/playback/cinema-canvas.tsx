@@ -1,10 +1,12 @@
 import { themeIsDark } from '@orvenix/common/themes'
-import { type RefObject, useLayoutEffect, useRef, useState } from 'react'
+import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { listenToPinch } from '../../kit/fingers.ts'
 import { useTheme } from '../../state/use-theme.ts'
 import type { BoardGround } from './board-ground.ts'
 import { type CinemaPainter, makePainter } from './cinema-painter.ts'
 import type { CinemaRun } from './cinema-run.ts'
 import { useCinemaStore } from './playback.ts'
+import { enlarged, NOT_ENLARGED } from './run-bounds.ts'
 import { DARK_THEME, LIGHT_THEME } from './run-drawing.ts'
 import { frameStatusText } from './status-texts.ts'
 
@@ -27,6 +29,7 @@ export function CinemaCanvas({ run, ground, onPainted }: Props) {
   const canvasRef = useRef<HTMLCanvasElement>(null)
   const painterRef = useRef<CinemaPainter>(null)
   const size = usePixelSize(canvasRef)
+  const enlargement = useEnlargement(canvasRef)
 
   useLayoutEffect(() => {
     const canvas = canvasRef.current
@@ -38,7 +41,7 @@ export function CinemaCanvas({ run, ground, onPainted }: Props) {
         painterRef.current = makePainter(size.width, size.height)
       }
       const start = performance.now()
-      const options = { run, cursor, hiddenLayers: new Set(hiddenLayers), theme, view, ground }
+      const options = { run, cursor, hiddenLayers: new Set(hiddenLayers), theme, view, enlargement, ground }
       const { shapes } = painterRef.current.paint(ctx, options)
       useCinemaStore.getState().reportDraw(performance.now() - start)
       onPainted(shapes)
@@ -46,7 +49,7 @@ export function CinemaCanvas({ run, ground, onPainted }: Props) {
     // A router can write hundreds of frames in a second: only what is newest when the screen is drawn is painted.
     const request = requestAnimationFrame(paint)
     return () => cancelAnimationFrame(request)
-  }, [run, cursor, hiddenLayers, theme, view, ground, size, onPainted])
+  }, [run, cursor, hiddenLayers, theme, view, enlargement, ground, size, onPainted])
 
   return (
     <canvas
@@ -57,6 +60,26 @@ export function CinemaCanvas({ run, ground, onPainted }: Props) {
       className="absolute inset-0 size-full"
     />
   )
+}
+
+/** Two fingers bring the picture nearer. */
+function useEnlargement(ref: RefObject<HTMLElement | null>) {
+  const [enlargement, setEnlargement] = useState(NOT_ENLARGED)
+  useEffect(() => {
+    const element = ref.current!
+    const ended = new AbortController()
+    listenToPinch(
+      element,
+      ({ from, to, factor }) => {
+        const { left, top, width, height } = element.getBoundingClientRect()
+        const [start, end] = [from, to].map(({ x, y }): [number, number] => [(x - left) / width, (y - top) / height])
+        setEnlargement((before) => enlarged(before, factor, start!, end!))
+      },
+      ended.signal,
+    )
+    return () => ended.abort()
+  }, [ref])
+  return enlargement
 }
 
 /** How many of the screen's own pixels the element covers. */

@@ -2,7 +2,15 @@ import type { BoardGround } from './board-ground.ts'
 import type { CinemaRun } from './cinema-run.ts'
 import { changeSince, recentShapeAges } from './frame-changes.ts'
 import type { CinemaView } from './playback.ts'
-import { activityBounds, type CinemaTransform, computeBounds, computeTransform } from './run-bounds.ts'
+import {
+  activityBounds,
+  type CinemaTransform,
+  computeBounds,
+  computeTransform,
+  type Enlargement,
+  enlargedTransform,
+  NOT_ENLARGED,
+} from './run-bounds.ts'
 import { type CinemaTheme, DARK_THEME, drawAirline, drawCopper, drawRecent, drawStatics } from './run-drawing.ts'
 
 type Context = CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D
@@ -20,6 +28,7 @@ export interface CinemaPaintOptions {
   hiddenLayers: ReadonlySet<number>
   theme?: CinemaTheme
   view: CinemaView
+  enlargement?: Enlargement
   /** Lies under the tracks. */
   ground?: BoardGround | null
 }
@@ -50,7 +59,7 @@ export class CinemaPainter {
   }
 
   paint(ctx: Context, options: CinemaPaintOptions): CinemaPaintResult {
-    const { run, cursor, hiddenLayers, theme = DARK_THEME, view, ground = null } = options
+    const { run, cursor, hiddenLayers, theme = DARK_THEME, view, enlargement = NOT_ENLARGED, ground = null } = options
     const { width, height } = ctx.canvas
     const result = { transform: null, shapes: 0, staticsRedrawn: false, copperRedrawn: false, copperExtended: 0 }
     const bounds = computeBounds(run)
@@ -61,7 +70,7 @@ export class CinemaPainter {
     }
     const frame = run.frames[cursor]
     const box = view === 'activity' ? activityBounds(run, cursor, bounds) : bounds
-    const transform = computeTransform(box, width, height)
+    const transform = enlargedTransform(computeTransform(box, width, height), enlargement, width, height)
 
     const board = {
       statics: run.statics,

@@ -2,7 +2,14 @@ import type { CinemaShape, RouteFrame, RouteMeta } from '@orvenix/model/routing'
 import { expect, test } from 'vitest'
 import { type CinemaRun, emptyRun } from './cinema-run.ts'
 import { recentShapeAges } from './frame-changes.ts'
-import { activityBounds, computeBounds, computeTransform } from './run-bounds.ts'
+import {
+  activityBounds,
+  computeBounds,
+  computeTransform,
+  enlarged,
+  enlargedTransform,
+  NOT_ENLARGED,
+} from './run-bounds.ts'
 import { toCanvas } from './run-drawing.ts'
 
 const board = { x1: 0, y1: 0, x2: 100, y2: 50 }
@@ -80,4 +87,13 @@ test('without a word about the board its size follows from what lies there', () 
   expect(computeBounds(unknown)).toEqual({ x1: 4.5, y1: 4.5, x2: 5.5, y2: 5.5 })
   const line: CinemaShape = { k: 'trace', id: 1, layer: 0, net: 0, pts: [0, 0, 9, 0] }
   expect(computeBounds({ ...unknown, frames: [], statics: [line] })).toBeNull()
+})
+
+test('what lies between two fingers stays there, and the picture always covers the canvas', () => {
+  const near = enlarged(NOT_ENLARGED, 4, [0.5, 0.25], [0.5, 0.25])
+  expect(near).toEqual({ factor: 4, x: -1.5, y: -0.75 })
+  const transform = { scale: 2, ox: 10, oy: 90 }
+  expect(enlargedTransform(transform, near, 200, 100)).toEqual({ scale: 8, ox: 40 - 300, oy: 360 - 75 })
+  expect(enlarged(near, 1, [0, 0], [9, 0.1])).toEqual({ factor: 4, x: 0, y: -0.65 })
+  expect(enlarged(near, 0.1, [0.5, 0.5], [0.9, 0.9])).toEqual({ factor: 1, x: 0, y: 0 })
 })

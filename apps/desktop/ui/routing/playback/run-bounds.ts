@@ -40,6 +40,31 @@ export function computeTransform(
   return { scale, ox: (width - w * scale) / 2 - x1 * scale, oy: (height + h * scale) / 2 + y1 * scale }
 }
 
+/** What two fingers have made of a picture that fills the canvas: how large it is, and where it begins, in parts of the canvas. */
+export interface Enlargement {
+  factor: number
+  x: number
+  y: number
+}
+
+export const NOT_ENLARGED: Enlargement = { factor: 1, x: 0, y: 0 }
+const LARGEST_FACTOR = 16
+
+/** The picture still covers the canvas, and what lay at one place of it lies at the other. */
+export function enlarged(before: Enlargement, by: number, from: [number, number], to: [number, number]): Enlargement {
+  const factor = Math.min(LARGEST_FACTOR, Math.max(1, before.factor * by))
+  const begin = (old: number, start: number, end: number) =>
+    Math.min(0, Math.max(1 - factor, end - ((start - old) * factor) / before.factor))
+  return { factor, x: begin(before.x, from[0], to[0]), y: begin(before.y, from[1], to[1]) }
+}
+
+export const enlargedTransform = (
+  { scale, ox, oy }: CinemaTransform,
+  { factor, x, y }: Enlargement,
+  width: number,
+  height: number,
+): CinemaTransform => ({ scale: scale * factor, ox: ox * factor + x * width, oy: oy * factor + y * height })
+
 /** The part of the board in which the router is at work. */
 export function activityBounds(run: CinemaRun, cursor: number, board: CinemaBounds): CinemaBounds {
   const frame = run.frames[cursor]

@@ -3,6 +3,7 @@ import { browserHost } from '../../../bridge/adapters.ts'
 import { useShutOut } from '../../../data/accessors/remote.ts'
 // oxlint-disable-next-line no-restricted-imports -- the connection of all screens begins here
 import { CoreClient } from '../../../data/connection/client.ts'
+import { markEnlarged } from '../../kit/fingers.ts'
 import { OrvenixApp } from '../start/orvenix-app.tsx'
 import { browserTarget, type BrowserTarget } from './browser-target.ts'
 import { ComputersDialog, ComputersScreen } from './computers.tsx'
@@ -18,6 +19,7 @@ export function BrowserRoot() {
   const [shutOutBy, setShutOutBy] = useState<string>()
   const client = useMemo(() => clientOf(target), [target])
   useEffect(watchSavedHosts, [])
+  useEffect(markEnlarged, [])
 
   const isSaved = useSavedHosts(
     ({ saved }) => target.kind !== 'saved' || saved.hosts.some(({ host }) => host === target.host.host),
