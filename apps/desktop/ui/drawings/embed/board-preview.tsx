@@ -4,8 +4,8 @@ import { type ReactNode, useMemo, useState } from 'react'
 import { boardPath, type BoardRef } from '../../../data/connection/board-ref.ts'
 import { useLivePreview } from '../../../data/previews/live-preview.ts'
 import { cn } from '../../kit/cn.ts'
-import { DisclosureSummary } from '../../kit/disclosure-summary.tsx'
 import { ModelCanvas } from '../../mechanical/embed/model-canvas.tsx'
+import { PreviewNotes } from '../../mechanical/embed/preview-notes.tsx'
 import { useShownPreview } from '../../state/kept-output.ts'
 import { useOpenPart } from '../positioning/open-part.ts'
 import { combineBoardLayers, isLayerShownFirst } from '../previews/board-layers.ts'
@@ -92,7 +92,7 @@ export function BoardPreview({ board, mode, enabled = true, onShowDrawing }: Pro
         <Surface isBegun={showsLayers && layers.data !== undefined} shown={showsLayers}>
           {layers.data && <Layers key={viewKey} {...layers.data.layers} viewKey={`${viewKey}:layers`} />}
         </Surface>
-        {!showsLayers && sight.isAssembled && warnings.length > 0 && <ModelNotes warnings={warnings} />}
+        {!showsLayers && sight.isAssembled && warnings.length > 0 && <PreviewNotes warnings={warnings} />}
         {!isShown && (error ? <PreviewError error={error} retry={retry} /> : <Preparing />)}
       </div>
     </div>
@@ -118,20 +118,6 @@ function BoardModel({ mode, ...canvas }: BoardModelProps) {
   if (mode !== 'layers' && isFlat !== (mode === 'pcb')) setFlat(!isFlat)
   return <ModelCanvas {...canvas} viewMode={isFlat ? '2d' : '3d'} />
 }
-
-const ModelNotes = ({ warnings }: { warnings: string[] }) => (
-  <details className="zq-float absolute right-(--zq-canvas-gutter) bottom-20 max-h-1/2 max-w-sm overflow-auto [&[open]>summary]:w-auto [&[open]>summary]:border-transparent">
-    <DisclosureSummary label="Model export notes" icon="info" badge={warnings.length} variant="compact" />
-    <div className="grid gap-2 px-3 pb-3 text-sm">
-      <p>The following was noticed while preparing this preview.</p>
-      <ul className="grid gap-1 text-muted">
-        {warnings.map((warning, index) => (
-          <li key={index}>{warning}</li>
-        ))}
-      </ul>
-    </div>
-  </details>
-)
 
 function Layers({ layers, viewKey }: BoardLayers & { viewKey: string }) {
   const [hidden, setHidden] = useState<ReadonlySet<string>>(

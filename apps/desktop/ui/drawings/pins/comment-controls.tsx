@@ -27,7 +27,7 @@ export function CommentControls({ comments, place, onClose }: Props) {
           onClick={isOpen ? onClose : edit.begin}
         >
           <Icon name="pin" width={16} height={16} aria-hidden />
-          <span className="@max-lg:sr-only">Comment</span>
+          <span className="max-[480.01px]:sr-only @max-lg:sr-only">Comment</span>
         </Button>
       </Tooltip>
       <span role="status" className="truncate px-2 text-sm text-muted max-[1300px]:sr-only @max-4xl:sr-only">

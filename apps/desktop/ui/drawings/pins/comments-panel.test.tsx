@@ -79,3 +79,25 @@ test('questions are pinned to the board, answered by the agent and resolved', as
   await expect.element(row(/Pin 15/)).toHaveAttribute('aria-selected', 'true')
   await expect.element(row(/Pin 15/)).toBeInViewport({ ratio: 0.9 })
 })
+
+test('the comments lie over the drawing, which stays where it is and can be pushed out from under them', async ({
+  core,
+}) => {
+  const { client } = await drawnProject(core, 'render_pcb_svg')
+  await render(
+    <CoreProvider client={client}>
+      <main className="zq-canvas-main h-screen">
+        <PcbTab />
+      </main>
+    </CoreProvider>,
+  )
+  await expect.element(drawing).toBeVisible()
+  const place = () => drawing.element().getBoundingClientRect().toJSON()
+  const before = place()
+  await button('Comment').click()
+  await expect.element(panel).toBeVisible()
+  expect(place()).toEqual(before)
+  const frame = drawing.element().closest('.zq-svg-viewport')!
+  frame.scrollBy({ left: 1000, behavior: 'instant' })
+  expect(place().right).toBeLessThan(panel.element().getBoundingClientRect().left)
+})

@@ -1,6 +1,6 @@
 import { counted } from '@orvenix/common/counted'
 import type { BoardComment } from '@orvenix/model/comments'
-import { use, useEffect, useLayoutEffect, useRef } from 'react'
+import { useEffect, useLayoutEffect, useRef } from 'react'
 import { Button, IconButton } from '../../kit/button.tsx'
 import { cn } from '../../kit/cn.ts'
 import { focusIfLost } from '../../kit/focus/focus.ts'
@@ -8,11 +8,11 @@ import { Icon } from '../../kit/icon.tsx'
 import { List } from '../../kit/lists/list.tsx'
 import { Tooltip } from '../../kit/popups/tooltip.tsx'
 import { ErrorNotice } from '../../widgets/error-notice.tsx'
-import { ComparisonControls } from '../selection/comparison-controls.ts'
 import { commentAnchorLabel, commentMillimetrePoint } from './comment-anchors.ts'
 import type { DrawingComments } from './drawing-comments.ts'
 import { PinForm } from './pin-form.tsx'
 import '../viewer/marks.css'
+import './comments.css'
 
 interface Props {
   comments: DrawingComments
@@ -22,13 +22,8 @@ interface Props {
 /** The comments on a drawing, beside it: what was asked, what the agent has answered, and the next question. */
 export function CommentsPanel({ comments, onClose }: Props) {
   const { pins, selected, draftPoint, commentMode, isSavingPin } = comments
-  const isInPane = use(ComparisonControls) !== null
   return (
-    <aside
-      className="zq-panel zq-float mr-(--zq-canvas-gutter) mb-(--zq-canvas-gutter) w-72 flex-none @max-lg:w-56"
-      aria-label="Pinned comments"
-      data-comment-detail={!isInPane || undefined} // "Ask Tallvine" makes room for it
-    >
+    <aside className="zq-panel zq-float zq-pinned-comments" aria-label="Pinned comments">
       <header className="zq-head">
         <h2>Pinned comments</h2>
         <IconButton title="Close comments" size="sm" disabled={isSavingPin} onClick={onClose}>

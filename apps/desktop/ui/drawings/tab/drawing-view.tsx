@@ -129,11 +129,11 @@ export function DrawingView({ projectId, kind, active, drawing, svg, onSelectShe
   return (
     <div
       ref={boxRef}
-      className={`board-${kind}-svg flex h-full pt-(--zq-canvas-bar)`}
+      className={`board-${kind}-svg zq-drawing flex h-full pt-(--zq-canvas-bar)`}
       data-testid={`${kind}-drawing`}
       onKeyDown={onKeyDown}
     >
-      <div className="min-w-0 flex-1">
+      <div className="min-h-0 min-w-0 flex-1">
         <SelectableSvgViewer
           svg={svg}
           selectionSource={{ projectId, enabled: scopeReady && !isApplying && !comments.commentMode }}
@@ -196,6 +196,9 @@ export function DrawingView({ projectId, kind, active, drawing, svg, onSelectShe
                     <span className="px-2 text-sm text-muted max-[1300px]:hidden">Native sheet instance</span>
                   </>
                 )
+              )}
+              {isBoard && canvas && !comments.commentMode && (
+                <span className="px-2 text-sm text-muted max-[1300px]:hidden">Click a part, then drag it</span>
               )}
             </>
           }

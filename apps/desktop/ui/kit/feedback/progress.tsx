@@ -10,8 +10,8 @@ interface Props {
   progress?: number | undefined
   /** The latest news. */
   children?: ReactNode
-  onStop?: () => void
-  isStopping?: boolean
+  onStop?: (() => void) | undefined
+  isStopping?: boolean | undefined
 }
 
 /** What runs, for how long, how far, and the way to stop it. */

@@ -1,10 +1,11 @@
+import { counted } from '@orvenix/common/counted'
 import { BOARD_MODEL_PATH } from '@orvenix/model/project-files'
 import { Button } from '../../kit/button.tsx'
 import { DisclosureSummary } from '../../kit/disclosure-summary.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import { Tooltip } from '../../kit/popups/tooltip.tsx'
 import { askAboutSurface } from '../../state/assistant.ts'
-import { missingModelReferences, modelsText } from '../models/model-notes.ts'
+import { missingModelReferences } from '../models/model-notes.ts'
 
 interface Props {
   projectId: string
@@ -50,11 +51,7 @@ export function ModelExportNotes({
     <div className="grid gap-2 text-sm">
       {hasWarnings && (
         <>
-          <b>
-            {lacksModels
-              ? `${missing.length} component ${modelsText(missing.length)} missing`
-              : 'Model export needs review'}
-          </b>
+          <b>{lacksModels ? `${counted(missing.length, 'component model')} missing` : 'Model export needs review'}</b>
           <p>
             {lacksModels
               ? `The exporter could not include models for ${missing.join(', ')}. Review these before relying on appearance or physical fit.`
@@ -89,7 +86,7 @@ export function ModelExportNotes({
                   </li>
                 ))}
               </ul>
-              <p>The PCB still contains these components. Their bodies are absent from this preview.</p>
+              <p>The PCB still contains these components. Where this preview shows them, it is with a plain shape.</p>
             </>
           )}
           {modelProjectDirectory !== undefined && (

@@ -6,7 +6,7 @@ import { useAssemblyBoardModel } from '../../../data/inspections/inspections.ts'
 import { useLivePreview } from '../../../data/previews/live-preview.ts'
 import { AutomaticPreviewStatus } from '../../drawings/embed/automatic-preview-status.tsx'
 import { Button } from '../../kit/button.tsx'
-import { CanvasToolButton } from '../../kit/bars/canvas-tool-button.tsx'
+import { AskButton } from '../../kit/bars/ask-button.tsx'
 import { DisclosureSummary } from '../../kit/disclosure-summary.tsx'
 import { offerDownload } from '../../kit/download.ts'
 import { EmptyState } from '../../kit/feedback/empty-state.tsx'
@@ -107,11 +107,7 @@ export function MemberBoardModel({ projectId, boards, selection }: Props) {
       <Button variant="ghost" size="sm" disabled={isBusy} onClick={makeVideo}>
         Make board video
       </Button>
-      <CanvasToolButton
-        icon="sparkles"
-        label="Ask about this 3D model"
-        onClick={() => askAboutSurface(surface, QUESTION)}
-      />
+      <AskButton about="Ask about this 3D model" onClick={() => askAboutSurface(surface, QUESTION)} />
     </div>
   )
   return (

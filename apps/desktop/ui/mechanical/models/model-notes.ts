@@ -1,3 +1,4 @@
+import { counted } from '@orvenix/common/counted'
 import type { BoardModelState } from '../../../data/inspections/board-revisions.ts'
 
 const MISSING_MODEL = /^Could not add 3D model for ([A-Za-z][A-Za-z0-9_/-]*)\.$/
@@ -7,7 +8,7 @@ export function missingModelReferences(warnings: readonly string[]): string[] {
   return [...new Set(warnings.flatMap((warning) => MISSING_MODEL.exec(warning.trim())?.[1] ?? []))]
 }
 
-export const modelsText = (count: number): string => (count === 1 ? 'model' : 'models')
+export const missingModelsText = (count: number): string => `${counted(count, 'model')} missing`
 
 const STATES: Record<BoardModelState, { label: string; warning?: true }> = {
   'source-unchanged': { label: 'PCB unchanged since model export' },
@@ -41,7 +42,7 @@ export function boardModelStatus({ updating, state, isFetching, hasFailed, missi
   const lacksModels = !updating && state === 'source-unchanged' && missing > 0
   return {
     label,
-    summary: lacksModels ? `3D model · ${missing} ${modelsText(missing)} missing` : label,
+    summary: lacksModels ? `3D model · ${missingModelsText(missing)}` : label,
     isWarning: missing > 0 || (state !== undefined && STATES[state].warning === true),
   }
 }

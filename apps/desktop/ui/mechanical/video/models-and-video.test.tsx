@@ -30,3 +30,23 @@ test('a video is asked for as chosen, and a refusal is no success', async () => 
     ],
   ])
 })
+
+test('a video that is being made stands in the place of its form, and can be stopped there', async () => {
+  const job = { id: 'j', kind: 'render_product_video', projectId: 'p', status: 'running', progress: 0.4 }
+  const stopped: string[] = []
+  const { options } = coreThat((request) => {
+    if (request === 'GET /projects/p') return { id: 'p', path: '/lamp', manifest: {}, files: [] }
+    if (request === 'GET /projects/p/board-sources') return { mode: 'single', projectId: 'p', sources: [] }
+    if (request.startsWith('GET /jobs'))
+      return [{ ...job, note: 'Drawing frames', startedAt: new Date().toISOString() }]
+    if (request.startsWith('POST /jobs/')) return stopped.push(request) && { ok: true }
+    return request.includes('/files/') ? new Response('{}', { status: 404 }) : []
+  })
+  await render(<ModelsAndVideo projectId="p" />, options)
+  await expect.element(page.getByRole('progressbar', { name: 'Making video…' })).toHaveValue(0.4)
+  await expect.element(page.getByText('Drawing frames')).toBeVisible()
+  await expect.element(page.getByRole('button', { name: 'Make video' })).not.toBeInTheDocument()
+  await page.getByRole('button', { name: 'Stop' }).click()
+  await expect.element(page.getByRole('button', { name: 'Stopping…' })).toBeDisabled()
+  expect(stopped).toEqual(['POST /jobs/j/cancel'])
+})

@@ -1,5 +1,6 @@
 import type { FileEntry } from '@orvenix/model/projects'
 import { type ReactNode, useState } from 'react'
+import type { ProjectJobRow } from '../../../data/accessors/jobs.ts'
 import { formatBytes } from '../../kit/byte-size.ts'
 import { Button } from '../../kit/button.tsx'
 import { DisclosureSummary } from '../../kit/disclosure-summary.tsx'
@@ -11,6 +12,7 @@ import { ErrorNotice } from '../../widgets/error-notice.tsx'
 import { ProjectImage } from '../../widgets/project-image.tsx'
 import { ProjectVideo } from '../../widgets/project-video.tsx'
 import { VideoSourceStatus } from '../embed/video-source-status.tsx'
+import { MakingVideo } from './making-video.tsx'
 import { pickPreview, type ProductVideoForm } from './video.ts'
 import { VideoForm } from './video-form.tsx'
 
@@ -25,6 +27,8 @@ interface Props {
   onForm: (form: ProductVideoForm) => void
   exporting: boolean
   making: boolean
+  /** What is known of the making. */
+  videoJob: ProjectJobRow | undefined
   /** There is a saved PCB to make a video from. */
   canGenerate: boolean
   checkingSources: boolean
@@ -35,7 +39,6 @@ interface Props {
   /** Stands where there is neither video nor poster. */
   modelPreview?: ReactNode
   exportNote: string | undefined
-  makeNote: string | undefined
   exportError: string | null
   makeError: string | null
   /** Whether the user has made one here just now. */
@@ -104,35 +107,23 @@ export function ProductVideoPanel(props: Props) {
           </p>
         )}
         {props.activityStatus}
-        {(making || exporting) && (
-          <p role="status">
-            {making ? 'Making video…' : 'Exporting model…'} {making ? props.makeNote : props.exportNote}
-          </p>
-        )}
-        {making && (
-          <p className="text-muted">
-            The video is being encoded. Playback and downloads return when the export finishes. You can follow or cancel
-            it in Project activity.
-          </p>
-        )}
-        {props.hasMade && !making && <p role="status">Video saved in this project’s outputs.</p>}
         {props.exportError && <ErrorNotice error={props.exportError} />}
         {props.makeError && <ErrorNotice error={props.makeError} />}
         <details
           className="rounded-lg border border-border bg-panel [&>summary]:border-0"
-          open={setup.isOpen}
+          open={setup.isOpen || making}
           onToggle={({ currentTarget: { open } }) => setSetup({ hasVideo, isOpen: open })}
         >
           <DisclosureSummary icon="play" label="Make a product video" />
-          <VideoForm
-            form={props.form}
-            onForm={props.onForm}
-            making={making}
-            makeNote={props.makeNote}
-            isReady={isReady}
-            onMakeVideo={props.onMakeVideo}
-          />
+          {making ? (
+            <MakingVideo job={props.videoJob} />
+          ) : (
+            <VideoForm form={props.form} onForm={props.onForm} isReady={isReady} onMakeVideo={props.onMakeVideo} />
+          )}
         </details>
+        {/* Below the form, which stays where it is. */}
+        {exporting && !making && <p role="status">Exporting model… {props.exportNote}</p>}
+        {props.hasMade && !making && <p role="status">Video saved in this project’s outputs.</p>}
       </div>
       <div className="grid min-w-0 flex-1 gap-3 @max-3xl:w-full">{result()}</div>
     </div>

@@ -1,7 +1,6 @@
 import { Button } from '../../kit/button.tsx'
 import { DisclosureSummary } from '../../kit/disclosure-summary.tsx'
 import { Field, Select } from '../../kit/fields/field.tsx'
-import { Spinner } from '../../kit/marks.tsx'
 import {
   type ProductVideoForm,
   VIDEO_ASPECTS,
@@ -14,15 +13,13 @@ import {
 interface Props {
   form: ProductVideoForm
   onForm: (form: ProductVideoForm) => void
-  making: boolean
-  makeNote: string | undefined
   /** Whether a video can be made now. */
   isReady: boolean
   onMakeVideo: () => void
 }
 
 /** How the camera moves, and what the video is like. */
-export function VideoForm({ form, onForm, making, makeNote, isReady, onMakeVideo }: Props) {
+export function VideoForm({ form, onForm, isReady, onMakeVideo }: Props) {
   const choice = (label: string, field: 'preset' | 'resolution' | 'aspect' | 'background', table: object) => (
     <Field label={label}>
       <Select value={form[field]} onChange={({ target }) => onForm({ ...form, [field]: target.value })}>
@@ -78,10 +75,8 @@ export function VideoForm({ form, onForm, making, makeNote, isReady, onMakeVideo
         </label>
       </details>
       <Button type="submit" variant="primary" size="sm" disabled={!isReady}>
-        {making && <Spinner aria-hidden />}
-        {making ? 'Making video…' : 'Make video'}
+        Make video
       </Button>
-      {making && makeNote && <p className="text-muted">{makeNote}</p>}
     </form>
   )
 }

@@ -83,6 +83,7 @@ export function VideoStudio({ heading, board, sourceSha256, isCertain, isCheckin
       onForm={setForm}
       exporting={exporting}
       making={making}
+      videoJob={activity.video}
       canGenerate={canGenerate}
       checkingSources={isChecking}
       activityReady={activity.ready}
@@ -104,7 +105,6 @@ export function VideoStudio({ heading, board, sourceSha256, isCertain, isCheckin
         )
       }
       exportNote={noteOf(activity.model)}
-      makeNote={noteOf(activity.video)}
       exportError={download.failure && `Could not download ${basename(download.failure.path)}. Try again.`}
       makeError={toolFailure(state)}
       hasMade={state.status === 'done' && !toolFailure(state)}

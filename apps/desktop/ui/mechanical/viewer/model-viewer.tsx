@@ -111,16 +111,18 @@ export function ModelViewer({
   return (
     <div className="@container flex h-full min-h-0 min-w-0 flex-col" onKeyDown={onKeyDown}>
       {selectionSource && (
-        <PartSelectionBar
-          target={selectionToolbar}
-          reference={ref}
-          references={parts ? index!.references : []}
-          onSelect={select}
-          onClear={clear}
-          onFocus={selected && (() => stage?.frameHighlight())}
-          onActions={ref !== null && onPartActions ? () => onPartActions(ref) : undefined}
-          notice={notice()}
-        />
+        <div className="flex p-2 empty:hidden">
+          <PartSelectionBar
+            target={selectionToolbar}
+            reference={ref}
+            references={parts ? index!.references : []}
+            onSelect={select}
+            onClear={clear}
+            onFocus={selected && (() => stage?.frameHighlight())}
+            onActions={ref !== null && onPartActions ? () => onPartActions(ref) : undefined}
+            notice={notice()}
+          />
+        </div>
       )}
       <div className="relative min-h-0 flex-1">
         <div

@@ -170,8 +170,8 @@ export function AssemblyMap(props: Props) {
       {!boardPicker && (
         <ProjectViews
           views={[
-            { label: 'Status', onClick: () => useUiStore.getState().setWorkspaceArea('status') },
             { label: 'Connections', current: true, onClick: () => camera.fit() },
+            { label: 'Status', onClick: () => useUiStore.getState().setWorkspaceArea('status') },
             {
               label: '3D assembly',
               icon: 'cube',

@@ -3,7 +3,7 @@ import type { OrderVendorId } from '@orvenix/model/orders'
 import { useState } from 'react'
 import { useProjectOrder, useStartOrder } from '../../../data/accessors/project-order.ts'
 import { Button } from '../../kit/button.tsx'
-import { CanvasToolButton } from '../../kit/bars/canvas-tool-button.tsx'
+import { AskButton } from '../../kit/bars/ask-button.tsx'
 import { EmptyState } from '../../kit/feedback/empty-state.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import { LoadError } from '../../kit/feedback/load-error.tsx'
@@ -79,11 +79,7 @@ function OrderReview({ projectId }: { projectId: string }) {
             title="Order review"
             text="Prepare your files, review the design, then continue with a manufacturer."
           >
-            <CanvasToolButton
-              icon="sparkles"
-              label="Ask about preparing this order"
-              onClick={() => askAboutSurface(surface, QUESTION)}
-            />
+            <AskButton about="Ask about preparing this order" onClick={() => askAboutSurface(surface, QUESTION)} />
           </PageHead>
           <Preparation />
           <Findings readiness={readiness} />

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import { Button } from '../../kit/button.tsx'
-import { CanvasToolButton } from '../../kit/bars/canvas-tool-button.tsx'
+import { AskButton } from '../../kit/bars/ask-button.tsx'
 import { Dialog } from '../../kit/popups/dialog.tsx'
 import type { ReviewPackageOptions } from '../../outputs/saved/download-selection.ts'
 import { askAboutSurface, useAssistantSurface } from '../../state/assistant.ts'
@@ -61,14 +61,7 @@ export function ReviewDialog({ projectId, view, options, setOptions, onClose }: 
       title={TITLES[view]}
       closeDisabled={isBusy}
       onClose={onClose}
-      headerActions={
-        <CanvasToolButton
-          icon="sparkles"
-          label="Ask about this review"
-          disabled={isBusy}
-          onClick={() => ask(ASK_REVIEW)}
-        />
-      }
+      headerActions={<AskButton about="Ask about this review" disabled={isBusy} onClick={() => ask(ASK_REVIEW)} />}
     >
       {view === 'share' && <PackageView {...{ content, options, setOptions }} />}
       {view === 'sync' && (

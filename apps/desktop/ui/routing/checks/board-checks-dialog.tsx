@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent } from 'react'
 import { useBoardSources } from '../../../data/accessors/projects.ts'
 import { Button } from '../../kit/button.tsx'
-import { CanvasToolButton } from '../../kit/bars/canvas-tool-button.tsx'
+import { AskButton } from '../../kit/bars/ask-button.tsx'
 import { Dialog } from '../../kit/popups/dialog.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import { askAboutSurface, captureAssistantContext, selectAssistantState } from '../../state/assistant.ts'
@@ -51,7 +51,7 @@ export function BoardChecksDialog({ projectId, open, onClose }: Props) {
             <Icon name="externalLink" width={16} height={16} aria-hidden />
             Full results
           </Button>
-          <CanvasToolButton icon="sparkles" label="Ask about these checks" onClick={ask} />
+          <AskButton about="Ask about these checks" onClick={ask} />
         </>
       }
     >

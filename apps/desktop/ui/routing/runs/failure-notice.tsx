@@ -1,5 +1,5 @@
 import { Button } from '../../kit/button.tsx'
-import { CanvasToolButton } from '../../kit/bars/canvas-tool-button.tsx'
+import { AskButton } from '../../kit/bars/ask-button.tsx'
 import { DisclosureSummary } from '../../kit/disclosure-summary.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import { askAboutSurface } from '../../state/assistant.ts'
@@ -48,7 +48,7 @@ export function FailureNotice({ routing, onOpenPcb }: { routing: Routing; onOpen
           Manage routers
         </Button>
       )}
-      <CanvasToolButton icon="sparkles" label="Ask about this routing result" onClick={ask} />
+      <AskButton about="Ask about this routing result" onClick={ask} />
       <details>
         <DisclosureSummary icon="info" label="Failure details" variant="compact" />
         <p className="px-2 pb-1 wrap-anywhere select-text">{failure}</p>

@@ -2,7 +2,7 @@ import { directoryPrefix } from '@orvenix/common/project-paths'
 import { ASSEMBLY_MANIFEST_PATH } from '@orvenix/model/assembly'
 import { certain } from '../../../data/accessors/certain.ts'
 import { Button } from '../../kit/button.tsx'
-import { CanvasToolButton } from '../../kit/bars/canvas-tool-button.tsx'
+import { AskButton } from '../../kit/bars/ask-button.tsx'
 import { EmptyState } from '../../kit/feedback/empty-state.tsx'
 import { askAboutSurface, useAssistantSurface } from '../../state/assistant.ts'
 import { useBoardWork } from '../../state/board-work.ts'
@@ -57,11 +57,7 @@ export function MemberCinema({ projectId, canvas }: Props) {
             disabled={isBusy || !certain(sources)}
             onChoose={choose}
           />
-          <CanvasToolButton
-            icon="sparkles"
-            label="Ask about routing this board"
-            onClick={() => askAboutSurface(surface, QUESTION)}
-          />
+          <AskButton about="Ask about routing this board" onClick={() => askAboutSurface(surface, QUESTION)} />
         </div>
       )}
       <div className="min-h-0 flex-1">
