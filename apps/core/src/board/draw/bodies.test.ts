@@ -24,6 +24,11 @@ test.each<[string, string[], boolean]>([
   ['a jumper of solder', [surface('1', PRINTED), surface('2', PRINTED)], false],
   ['a hole with copper and vias around it', ['(attr exclude_from_pos_files)', drilled('1', '0 0', 3.2), drilled('1', '2 0', 0.5)], false], // prettier-ignore
   ['printed copper of KiCad 5', ['(attr virtual)', surface('1'), surface('2')], false],
+  [
+    'a part that is left out of this build',
+    ['(attr smd dnp)', '(model "chip.step")', surface('1'), surface('2')],
+    false,
+  ],
   ['a pin header without a model', [drilled('1', '0 0', 1), drilled('2', '0 2.54', 1)], true],
 ])('%s', (_case, items, isThere) => expect(isFitted(partOf(...items))).toBe(isThere))
 

@@ -13,9 +13,13 @@ export interface PartBody {
 /** What test points, jumpers of solder, and holes with copper around them are marked with, in all versions of KiCad. */
 const UNFITTED = ['exclude_from_bom', 'exclude_from_pos_files', 'virtual']
 
+/** What nobody fits, whatever its footprint shows. */
+const LEFT_OUT = ['board_only', 'dnp']
+
 /** Whether a footprint stands for something that is fitted, and not for a hole, a mark or printed copper. */
 export function isFitted({ pads, drawings, attributes, node }: BoardPart): boolean {
-  if (attributes.includes('board_only') || !pads.some((pad) => !isBareHole(pad) && pad.number !== '')) return false
+  if (LEFT_OUT.some((mark) => attributes.includes(mark))) return false
+  if (!pads.some((pad) => !isBareHole(pad) && pad.number !== '')) return false
   if (child(node, 'model')) return true
   if (pads.length === 1 || UNFITTED.some((mark) => attributes.includes(mark))) return false
   const isSoldered = pads.some(({ hole, layers }) => hole || layers.some((layer) => layer.endsWith('.Paste')))
