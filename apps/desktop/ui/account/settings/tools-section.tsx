@@ -14,7 +14,7 @@ export function ToolsSection({ draft, onChange }: SectionProps) {
         hint={
           kicad?.found
             ? `using ${kicad.version ?? ''} at ${kicad.path ?? ''}`
-            : 'bundled Tallvine KiCad (leave blank), or set a path to override'
+            : 'bundled Tallvine KiCad (leave blank), or set a path to override. For now none is bundled: unless KiCad is installed, boards are checked without it.'
         }
       >
         <Input
