@@ -49,7 +49,8 @@ export function coreThat(answer: (request: string, body: unknown) => unknown, ho
       await new Promise<void>((resolve) => notifyManager.schedule(resolve))
     },
     /** As when files of a project have changed. */
-    filesChanged: () => cache.invalidateQueries({ queryKey: ['file'] }),
+    filesChanged: () =>
+      cache.invalidateQueries({ predicate: ({ queryKey: [data] }) => data === 'file' || data === 'project-order' }),
     /** As when somebody has changed what lies in the cloud. */
     cloudChanged: () => cache.invalidateQueries({ queryKey: ['cloud'] }),
   }

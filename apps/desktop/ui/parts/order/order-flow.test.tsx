@@ -34,6 +34,7 @@ async function open() {
     { ...nullHost, openExternal },
   )
   await render(<OrderFlow />, core.options)
+  return core
 }
 
 test('a manufacturer’s instructions lead to its page, until another one is chosen', async () => {
@@ -65,12 +66,17 @@ test('what stands in the way is told, and leads to the checks', async () => {
   expect(useUiStore.getState()).toMatchObject({ boardTab: 'drc', orderFlowOpen: false })
 })
 
-test('instructions for a package that is out of date are withdrawn', async () => {
+test('instructions for a package that is out of date are withdrawn, and don’t come back with the next one', async () => {
   plans = { jlcpcb: { label: 'JLCPCB', enabled: true, steps, orderUrl: 'https://jlcpcb.example/quote' } }
-  await open()
+  const { filesChanged } = await open()
   await expect.element(page.getByTestId('order-vendor-jlcpcb')).toBeEnabled()
   order = { ...order, ready: false, reasons: ['The fabrication ZIP is out of date.'] }
   await page.getByTestId('order-vendor-jlcpcb').click()
   await expect.element(page.getByTestId('order-blockers')).toBeVisible()
+  expect(page.getByText('Choose the ZIP.').query()).toBeNull()
+
+  order = { ...order, ready: true, reasons: [] }
+  await filesChanged()
+  await expect.element(page.getByTestId('order-vendor-jlcpcb')).toBeEnabled()
   expect(page.getByText('Choose the ZIP.').query()).toBeNull()
 })

@@ -1,6 +1,6 @@
 import { messageOf } from '@orvenix/common/message-of'
 import type { OrderVendorId } from '@orvenix/model/orders'
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { useProjectOrder, useStartOrder } from '../../../data/accessors/project-order.ts'
 import { Button } from '../../kit/button.tsx'
 import { AskButton } from '../../kit/bars/ask-button.tsx'
@@ -31,6 +31,12 @@ function OrderReview({ projectId }: { projectId: string }) {
   const start = useStartOrder()
   const [vendor, setVendor] = useState<OrderVendorId | null>(null)
   const { data: readiness, isPending, isError } = order
+  const isReady = readiness?.ready === true
+  const { reset: withdrawPlan } = start
+  // Another board has other measures and another package, also once it can be ordered in its turn.
+  useEffect(() => {
+    if (!isReady) withdrawPlan()
+  }, [isReady, withdrawPlan])
 
   const surface: AssistantSurface = {
     projectId,
@@ -54,7 +60,7 @@ function OrderReview({ projectId }: { projectId: string }) {
 
   const choose = (id: OrderVendorId) => {
     setVendor(id)
-    if (readiness?.ready && !start.isPending) start.mutate({ projectId, vendor: id })
+    if (isReady && !start.isPending) start.mutate({ projectId, vendor: id })
   }
 
   return (
@@ -85,11 +91,11 @@ function OrderReview({ projectId }: { projectId: string }) {
           <Findings readiness={readiness} />
           <Manufacturers
             vendors={readiness.vendors ?? []}
-            isReady={readiness.ready}
+            isReady={isReady}
             chosen={vendor}
             onChoose={choose}
             isPreparing={start.isPending}
-            plan={readiness.ready ? start.data : undefined} // else it names a package of an earlier board
+            plan={isReady ? start.data : undefined}
             failure={start.error && messageOf(start.error)}
           />
         </div>
