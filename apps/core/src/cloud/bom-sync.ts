@@ -3,7 +3,7 @@ import { type BomSyncSummary, Cart, CartItem } from '@orvenix/model/shopping'
 import * as z from 'zod'
 
 /** Boards are ordered in at least so many. */
-const BOARDS = 5
+export const BOARDS = 5
 /** Whoever makes boards has no motors and screws. */
 const BY_HAND = 'builtin:manual'
 /** As many as one item names. */

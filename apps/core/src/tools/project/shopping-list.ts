@@ -8,6 +8,7 @@ import {
   type PurchaseDestination,
 } from '@orvenix/model/shopping'
 import * as z from 'zod'
+import { BOARDS } from '../../cloud/bom-sync.ts'
 import { missingParts, reviewedBillOfMaterials } from '../../design/bill-of-materials.ts'
 import { defineTool } from '../tool.ts'
 import { reviewed } from './bill-of-materials.ts'
@@ -54,7 +55,8 @@ export const shoppingListSyncBom = defineTool({
   forAgents: ({ parts, added, removed, matched, pcbAdded, warnings }) =>
     [
       `${parts} part lines: ${added} added, ${matched} there already, ${removed} removed.`,
-      ...(pcbAdded ? ['The board itself is on the list, too.'] : []),
+      ...(added > 0 ? ['New lines have the quantities of one build: for more, change them.'] : []),
+      ...(pcbAdded ? [`The board itself is on the list, too: ${BOARDS} of it.`] : []),
       ...warnings,
     ].join('\n'),
   summary: () => 'Take the parts list into the shopping list. Lines go that the design no longer has.',
