@@ -72,6 +72,8 @@ test('agents read short answers, see pictures, and name boards', async ({ app })
   expect((await call('circuit_build', { parts, board: 'Sensor' })).text).toMatch(/^Wrote boards\/sensor\//)
   expect((await call('design_inspect', { board: 'Sensor' })).text).toContain('3 parts')
   expect((await call('board_list')).text).toMatch(/^Lamp: board.kicad_pcb\n.*3 parts[^]*\n\nSensor: boards\/sensor\//)
+  expect((await call('connection_suggest', { boardA: 'Lamp', boardB: 'sensor' })).text).toMatch(/^No conn/)
+  expect((await call('board_revision_save', { pcbPath: 'Sensor', label: 'First' })).text).toBe('Saved.')
   await app.client.writeFile(id, 'boards/sensor/board.kicad_pcb', '(kicad_pcb')
   expect((await call('board_list')).text).toMatch(/^Lamp: [^]*3 parts[^]*\n\nSensor: .*\nIt can't be read: /)
   expect(await call('design_inspect', { board: 'Sensors' })).toEqual({

@@ -7,7 +7,7 @@ import { logError } from '../base/log-error.ts'
 import type { Core } from '../core.ts'
 import { Refusal } from '../base/refusal.ts'
 import { type Env, jsonBody } from '../base/request.ts'
-import { contentFor, offeredTools, schemaOf } from '../tools/for-agents.ts'
+import { contentFor, offeredTools, schemaOf, withBoardFiles } from '../tools/for-agents.ts'
 import { toolNamed } from '../tools/index.ts'
 import { prepareSearch } from '../tools/schematic/change-design.ts'
 import { unknownArgs } from '../tools/strict-args.ts'
@@ -51,14 +51,16 @@ export const mcpRoutes = ({
   const noteOf = ({ projectId }: ToolSession, name: string) =>
     jobs.list(projectId).find(({ kind, status }) => kind === name && status === 'running')?.note ?? undefined
   /** Says what the agent reads, also of a call that can't be made. */
-  async function resultOf(session: ToolSession, { name, arguments: args }: z.infer<typeof Call>) {
+  async function resultOf(session: ToolSession, { name, arguments: given }: z.infer<typeof Call>) {
     try {
       const tool = toolNamed({ tools }, name)
+      const project = projectOf(session)
+      const args = project ? await withBoardFiles(given, project, (await projects.manifest(project)).name) : given
       const { board: _, ...own } = args
       const refusal = unknownArgs(schemaOf(tool), own)
       if (refusal) throw new Error(refusal)
       const result = await session.useTool(name, args)
-      return { content: await contentFor(tool, result, own, projectOf(session)), isError: result.isError }
+      return { content: await contentFor(tool, result, own, project), isError: result.isError }
     } catch (error) {
       return { content: [{ type: 'text', text: messageOf(error) }], isError: true }
     }

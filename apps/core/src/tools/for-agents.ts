@@ -1,7 +1,9 @@
 import { messageOf } from '@orvenix/common/message-of'
 import { record } from '@orvenix/common/record'
+import { PCB_PATH } from '@orvenix/model/project-files'
 import { ReplacedBoard, WrittenFiles } from '@orvenix/model/tools'
 import * as z from 'zod'
+import { boardCalled, boardOf } from '../projects/boards.ts'
 import type { Project } from '../projects/project.ts'
 import { readManifest } from '../projects/projects.ts'
 import { pictureForModels } from './picture-for-models.ts'
@@ -46,6 +48,25 @@ export async function offeredTools(tools: Tool[], project: Project | undefined):
 }
 
 const takesBoard = ({ toolset, inIdeas }: Tool) => !inIdeas && !OF_THE_PROJECT.includes(toolset)
+
+/** What tools call the file of a board. */
+const BOARD_FILES = new Set(['pcbPath', 'boardPath', 'boardA', 'boardB'])
+
+/** The arguments of a call, where boards may go by their names: tools that are told files get these. */
+export async function withBoardFiles(
+  args: Record<string, unknown>,
+  project: Project,
+  projectName: string,
+): Promise<Record<string, unknown>> {
+  const fields = Object.entries(args).map(async ([key, value]) => {
+    const inner = record(value)
+    if (inner) return [key, await withBoardFiles(inner, project, projectName)]
+    if (!BOARD_FILES.has(key) || typeof value !== 'string' || /\.kicad_pcb$/i.test(value)) return [key, value]
+    const board = await boardOf(project, await boardCalled(project, value, projectName))
+    return [key, board.prefix + PCB_PATH]
+  })
+  return Object.fromEntries(await Promise.all(fields))
+}
 
 const schemas = new WeakMap<Tool, Record<string, unknown>>()
 

@@ -17,7 +17,8 @@ import { defineTool } from '../tool.ts'
 
 const toolset = 'connections'
 
-const end = PartEndpoint.describe('A part by its reference, and the file of its board.')
+const end = PartEndpoint.describe('A part by its reference, and its board by its name or file.')
+const boardPath = PcbPath.describe('By its name or file.')
 const pins = z
   .array(PartPinPair)
   .max(2000)
@@ -68,7 +69,7 @@ export const connectionSuggest = defineTool({
   toolset,
   title: 'Find possible connections',
   description: 'Finds connectors of two boards that share names of signals and are not connected yet.',
-  args: z.object({ boardA: PcbPath, boardB: PcbPath, limit: z.int().min(1).max(100).default(20) }),
+  args: z.object({ boardA: boardPath, boardB: boardPath, limit: z.int().min(1).max(100).default(20) }),
   answer: PartLinkSuggestions,
   forAgents: ({ suggestions }) =>
     suggestions
