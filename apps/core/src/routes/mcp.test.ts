@@ -46,7 +46,7 @@ test('agents read short answers, see pictures, and name boards', async ({ app })
   const parts = [
     { ref: 'R1', value: '1k', pins: ['+5V', 'LED'] },
     { ref: 'D1', value: 'red LED', pins: ['GND', 'LED'] },
-    { ref: 'J1', footprint: 'Connector_PinHeader_2.54mm:PinHeader_1x02_P2.54mm_Vertical', pins: ['+5V', 'GND'] },
+    { ref: 'J1', footprint: 'Connector_PinHeader_2.54mm:PinHeader_1x03_P2.54mm_Vertical', pins: ['+5V', 'GND', 'LED'] },
   ]
   await call('circuit_build', { parts, size: { width: 20, height: 20 } })
   expect(await call('design_inspect', { references: ['R1', 'R9'], nets: ['GND'] })).toEqual({
@@ -55,7 +55,7 @@ test('agents read short answers, see pictures, and name boards', async ({ app })
     ),
     pictures: [],
   })
-  expect((await call('verify_drc')).text).toMatch(/^2 errors, 0 warnings.*\nunconnected_items: .*J1/)
+  expect((await call('verify_drc')).text).toMatch(/^3 errors, 0 warnings.*\nunconnected_items: .*J1/)
   expect(await call('render_schematic_svg')).toMatchObject({ pictures: ['image/png'] })
   expect(await call('pcb_inspect', { reference: 'R1' })).toEqual({
     refusal: 'There is no "reference" here, only kinds, layers, limitPerKind, near, references.',
@@ -72,7 +72,7 @@ test('agents read short answers, see pictures, and name boards', async ({ app })
   expect((await call('circuit_build', { parts, board: 'Sensor' })).text).toMatch(/^Wrote boards\/sensor\//)
   expect((await call('design_inspect', { board: 'Sensor' })).text).toContain('3 parts')
   expect((await call('board_list')).text).toMatch(/^Lamp: board.kicad_pcb\n.*3 parts[^]*\n\nSensor: boards\/sensor\//)
-  expect((await call('connection_suggest', { boardA: 'Lamp', boardB: 'sensor' })).text).toMatch(/^No conn/)
+  expect((await call('connection_suggest', { boardA: 'Lamp', boardB: 'sensor' })).text).toMatch(/^J1 .* ↔ J1 .*: LED$/)
   expect((await call('board_revision_save', { pcbPath: 'Sensor', label: 'First' })).text).toBe('Saved.')
   await app.client.writeFile(id, 'boards/sensor/board.kicad_pcb', '(kicad_pcb')
   expect((await call('board_list')).text).toMatch(/^Lamp: [^]*3 parts[^]*\n\nSensor: .*\nIt can't be read: /)

@@ -196,9 +196,12 @@ function upToDate(item: KicadList, parts: ReadonlyMap<string, CircuitPart>): Kic
 interface Plan {
   blocks: ReadonlyMap<string, Piece[]>
   supplies: ReadonlySet<string>
-  /** Nets that lead to several blocks. */
+  /** Nets that lead to several blocks, or to another board: that one knows them by their names. */
   outside: ReadonlySet<string>
 }
+
+/** What others are plugged in with. What a USB cable joins is known. */
+const PLUG = /pin_?header|pin_?socket|JST|Molex|Hirose|FFC|FPC/i
 
 /** What somebody else has drawn has no block, but shares nets with the others. */
 async function planOf(
@@ -221,7 +224,9 @@ async function planOf(
     if (!isForeign(piece)) blocks.set(block, [...(blocks.get(block) ?? []), piece])
     for (const net of pins.values()) places.set(net, (places.get(net) ?? new Set()).add(block))
   }
-  return { blocks, supplies, outside: new Set([...places].flatMap(([net, own]) => (own.size > 1 ? [net] : []))) }
+  const plugged = circuit.parts.flatMap(({ footprint, pins }) => (PLUG.test(footprint) ? [...pins.values()] : []))
+  const shared = [...places].flatMap(([net, own]) => (own.size > 1 ? [net] : []))
+  return { blocks, supplies, outside: new Set([...shared, ...plugged]) }
 }
 
 const piecesOf = (part: CircuitPart, symbol: CircuitSymbol): Piece[] =>
