@@ -3,19 +3,33 @@ import { ZoomTools } from '../../kit/bars/zoom-tools.tsx'
 import { IconButton } from '../../kit/button.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import type { EnclosureDesigner } from '../design/designer.ts'
+import { actionsDisabled } from '../design/designer-state.ts'
 
 const CLOSER = 1 / 1.2
 
-export const ViewBar = ({ designer: { camera, readings } }: { designer: EnclosureDesigner }) => (
-  <div className="zq-canvas-foot">
-    <ZoomTools
-      label="View controls"
-      zoom={useStore(readings, (reading) => reading.zoom)}
-      onZoom={(direction) => camera.scene?.zoom(direction > 0 ? CLOSER : 1.2)}
-      fit={{ label: 'Fit', hint: 'Fit the whole view', keys: 'F', onClick: () => camera.scene?.fit() }}
-    />
-  </div>
-)
+export function ViewBar({ designer: { camera, readings, set, view } }: { designer: EnclosureDesigner }) {
+  const isMeasuring = useStore(view, ({ placementMode }) => placementMode === 'measure')
+  const isOff = useStore(view, actionsDisabled)
+  return (
+    <div className="zq-canvas-foot">
+      <ZoomTools
+        label="View controls"
+        zoom={useStore(readings, (reading) => reading.zoom)}
+        onZoom={(direction) => camera.scene?.zoom(direction > 0 ? CLOSER : 1.2)}
+        fit={{ label: 'Fit', hint: 'Fit the whole view', keys: 'F', onClick: () => camera.scene?.fit() }}
+        more={[
+          {
+            label: 'Measure',
+            icon: 'measure',
+            pressed: isMeasuring,
+            disabled: isOff,
+            onClick: () => set({ placementMode: isMeasuring ? 'orbit' : 'measure' }),
+          },
+        ]}
+      />
+    </div>
+  )
+}
 
 /** The distance between two points that the user picks. */
 export function Measurement({ designer: { readings, set, view } }: { designer: EnclosureDesigner }) {

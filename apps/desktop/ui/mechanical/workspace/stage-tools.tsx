@@ -6,7 +6,7 @@ import { CanvasToolButton } from '../../kit/bars/canvas-tool-button.tsx'
 import { useRovingFocus } from '../../kit/focus/roving-focus.ts'
 import { Slider } from '../../kit/fields/slider.tsx'
 import { MechanicalViewCube } from '../embed/mechanical-view-cube.tsx'
-import { hasLid, mayRedo, mayUndo, isBusy, panelsOver } from './mechanical-view.ts'
+import { hasLid, isEditable, mayRedo, mayUndo, isBusy, panelsOver } from './mechanical-view.ts'
 import type { Workspace } from './workspace.ts'
 
 interface Props {
@@ -17,8 +17,10 @@ const CLOSER = 1 / 1.2
 
 /** How the assembly is looked at, and what was done to it. */
 export function StageTools({ workspace }: Props) {
-  const { readings, scene, view } = workspace
+  const { readings, scene, toggleMode, view } = workspace
   const zoom = useStore(readings, (reading) => reading.zoom)
+  const isMeasuring = useStore(view, (shown) => shown.mode === 'measure')
+  const editable = useStore(view, isEditable)
   const showsCase = useStore(view, (shown) => {
     const { addEntry, isImport } = panelsOver(shown)
     return !addEntry && !isImport
@@ -30,6 +32,15 @@ export function StageTools({ workspace }: Props) {
         zoom={zoom}
         onZoom={(direction) => scene()?.zoom(direction > 0 ? CLOSER : 1.2)}
         fit={{ label: 'Fit', hint: 'Fit assembly (F)', onClick: () => scene()?.fit() }}
+        more={[
+          {
+            label: 'Measure',
+            icon: 'measure',
+            pressed: isMeasuring,
+            disabled: !editable,
+            onClick: () => toggleMode('measure'),
+          },
+        ]}
       />
       {showsCase && <CaseTools workspace={workspace} />}
     </div>
