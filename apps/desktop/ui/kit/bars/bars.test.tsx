@@ -151,11 +151,11 @@ test('a floating panel that a key has opened takes the focus, and hands it back'
 
 test("a view's tools stand in the bar above it, or in the view where there is no such bar", async () => {
   function View() {
-    return <main>{useToolbarSlot('data-placement-toolbar-slot')(<button>Arrange</button>)}</main>
+    return <main>{useToolbarSlot('data-area-toolbar-slot')(<button>Arrange</button>)}</main>
   }
   const { rerender } = await render(
     <>
-      <header data-placement-toolbar-slot="" />
+      <header data-area-toolbar-slot="" />
       <View />
     </>,
   )

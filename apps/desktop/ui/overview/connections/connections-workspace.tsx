@@ -80,7 +80,7 @@ export function ConnectionsWorkspace({ projectId }: { projectId: string }) {
         )}
         <ColourGuide baseline={views.left.data?.baseline ?? views.right.data?.baseline} />
       </PageHead>
-      <div className="relative flex min-h-0 flex-1 gap-3 px-(--zq-canvas-gutter) pb-6 max-[780px]:flex-col">
+      <div className="relative flex min-h-0 flex-1 gap-3 px-(--zq-canvas-gutter) pb-6 max-[780px]:flex-col max-[780px]:pb-(--zq-foot-room)">
         {isListOpen && <LinkList {...{ projectId, connections }} suggesting={isSuggesting} />}
         <Boards connections={connections} showsLines={showsLines} />
         <SidePanel connections={connections} />

@@ -31,7 +31,7 @@ export function PairPanel({ side, sideName, label, shown, onPick, onClear, onDra
   return (
     <section
       // The button of the assistant floats beside the tools of the right one.
-      className="zq-pane relative bg-bg data-[pair-side=right]:[&_.zq-svg-tools]:max-w-[calc(100%-92px)]"
+      className="zq-pane relative bg-bg min-[781px]:data-[pair-side=right]:[&_.zq-canvas-foot]:max-w-[calc(100%-92px)]"
       data-pair-side={sideName}
       aria-label={label}
     >

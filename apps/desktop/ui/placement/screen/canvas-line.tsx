@@ -1,7 +1,6 @@
 import { useStore } from 'zustand'
 import { ViewLine } from '../../kit/bars/view-line.tsx'
 import { isDirty } from '../drafts/draft-state.ts'
-import { RECOVERY_FAILED } from '../drafts/recovery.ts'
 import type { PlacementController } from '../workspace/controller.ts'
 import { shownSession } from '../workspace/workspace-state.ts'
 import { DraftActions } from './header.tsx'
@@ -41,7 +40,6 @@ function DraftState({ workspace: { baseline, view } }: Pick<Props, 'workspace'>)
     if (isDirty(state)) return 'Unsaved changes'
     return state.history?.revision === 0 && state.source === baseline.path ? 'No changes yet' : 'Layout saved'
   })
-  const isAtRisk = useStore(view, ({ recovery }) => recovery === RECOVERY_FAILED)
   const facts = useStore(view, (state) => {
     const { board, parts } = shownSession(state)!
     return `${sizeText(board)} · ${parts.length} parts`
@@ -52,13 +50,7 @@ function DraftState({ workspace: { baseline, view } }: Pick<Props, 'workspace'>)
         <b className="font-medium">Editing placement · {standing}</b>
         <span className="text-muted"> · {facts}</span>
       </span>
-      {isAtRisk ? (
-        <span role="alert" className="text-danger">
-          {RECOVERY_FAILED}
-        </span>
-      ) : (
-        <span className="text-muted">Edits stay separate from the original PCB</span>
-      )}
+      <span className="text-muted">Edits stay separate from the original PCB</span>
     </p>
   )
 }

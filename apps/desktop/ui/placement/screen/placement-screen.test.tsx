@@ -1,4 +1,4 @@
-import { beforeEach, expect } from 'vitest'
+import { beforeEach, expect, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { seriousProblems } from '../../../../../tests/accessibility.ts'
@@ -152,4 +152,22 @@ test('beside the chat, an example takes the place of the draft once the user agr
   await button('Open selected file').click()
   await expect.element(page.getByText('constraint-board')).toBeVisible()
   await expect.element(page.getByText('Unsaved draft')).toBeVisible()
+})
+
+test('on a phone, too, one is warned when the device keeps no copy of what isn’t saved', async ({ core }) => {
+  await page.viewport(390, 844)
+  await open(await drawnProject(core))
+  await expect.element(button('Back to PCB')).toBeEnabled() // the draft is there
+  const fail = () => {
+    throw new DOMException('Full', 'QuotaExceededError')
+  }
+  vi.spyOn(IDBFactory.prototype, 'open').mockImplementation(fail)
+  vi.spyOn(IDBDatabase.prototype, 'transaction').mockImplementation(fail)
+  vi.spyOn(Storage.prototype, 'setItem').mockImplementation(fail)
+  await button('Arrange').click()
+  await field('Search placement parts').fill('r5')
+  await button(/^R5/).click()
+  await userEvent.keyboard('v{ArrowRight}')
+  await expect.element(page.getByRole('alert').getByText(/^Recovery unavailable/)).toBeInViewport({ ratio: 0.9 })
+  vi.restoreAllMocks()
 })

@@ -31,12 +31,14 @@ export function PlacementStage({ workspace }: Props) {
         {canvas && <Messages workspace={workspace} />}
         {canvas && <Banners workspace={workspace} />}
       </div>
-      {canvas && <ConnectionLegend workspace={workspace} />}
       <div className={canvas ? 'zq-canvas-foot items-center' : 'zq-placement-tools'}>
         <Zoom workspace={workspace} />
         {canvas && <EditingToolbar workspace={workspace} />}
         <GapBadge workspace={workspace} />
-        <InteractionHint workspace={workspace} />
+        <div className="min-w-0 flex-1">
+          {canvas && <ConnectionLegend workspace={workspace} />}
+          <InteractionHint workspace={workspace} />
+        </div>
       </div>
       {busy && (
         <div role="status" className="zq-placement-busy">

@@ -71,11 +71,9 @@ export function ConnectionLegend({ workspace: { view } }: Props) {
   if (text === null) return null
   return (
     <p className="zq-placement-legend">
-      <span className="flex items-center gap-2">
-        <i className="zq-swatch" data-line="dashed" />
-        {text}
-      </span>
-      <small>Connection guides, not routed copper</small>
+      <i className="zq-swatch" data-line="dashed" />
+      {text}
+      <span className="truncate">Connection guides, not routed copper</span>
     </p>
   )
 }
