@@ -29,7 +29,7 @@ export function SketchBar({ session, saved, disabled }: Props) {
         </ImportButton>
       )}
       {isDrawing && (
-        <Tooltip text={hasDrawing || sourceName ? name : `New drawing · ${name}`} className="min-w-0 shrink-0 max-w-60">
+        <Tooltip text={hasDrawing || sourceName ? name : `New drawing · ${name}`} className="min-w-0 max-w-60">
           <span className="truncate">{name}</span>
         </Tooltip>
       )}
@@ -39,7 +39,7 @@ export function SketchBar({ session, saved, disabled }: Props) {
         </Button>
       )}
       {isDrawing && (
-        <Tooltip text={status ?? undefined} cut className="min-w-0">
+        <Tooltip text={status ?? undefined} cut className="min-w-0 shrink-[100]">
           <span role="status" className="truncate text-sm text-muted">
             {status}
           </span>
@@ -56,7 +56,7 @@ export function SketchBar({ session, saved, disabled }: Props) {
         <Icon name="chevronDown" width={14} height={14} aria-hidden />
       </Button>
       {showsOptions && (
-        <div className="zq-float absolute top-full right-2 mt-1 flex w-96 flex-col items-start gap-3 p-4">
+        <div className="zq-float absolute top-full right-2 mt-1 flex w-[min(24rem,100%-1rem)] flex-col items-start gap-3 p-4">
           <p>{purpose(isDrawing, session.target.projectId !== null)}</p>
           {isDrawing && <DrawingOptions session={session} saved={saved} disabled={disabled} />}
         </div>

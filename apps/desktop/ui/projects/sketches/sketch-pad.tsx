@@ -74,7 +74,7 @@ function OpenSketchPad({ memory }: { memory: SketchMemory }) {
       onClose={session.close}
     >
       <div className="flex h-full flex-col">
-        <div className="flex flex-none items-center gap-2 border-b border-line py-1.5 pr-2 pl-5">
+        <div className="flex flex-none flex-wrap items-center gap-2 border-b border-line py-1.5 pr-2 pl-5">
           <h2 className="mr-3 text-lg">Sketch or image</h2>
           <Segment
             label="Sketch source"
