@@ -74,7 +74,8 @@ test('a refusal with a sentence of its own says just that', () => {
   const refusal = (status: number, code: string, message: string) =>
     new CoreHttpError(status, '/x', JSON.stringify({ error: { code, message } }))
   const full = refusal(409, 'too_many_comments', 'A board holds at most 500 comments.')
-  expect([full.message, errorHelp(full).message]).toEqual(Array(2).fill('A board holds at most 500 comments.'))
+  const said = [full.message, errorHelp(full).message, errorMessage(full)]
+  expect(said).toEqual(Array(3).fill('A board holds at most 500 comments.'))
   expect(refusal(502, 'speech_refused', 'Incorrect API key provided').message).toBe('Incorrect API key provided')
   expect(refusal(400, 'invalid_args', '✖ Invalid input').message).toMatch(/^Some information needs checking/)
   expect(refusal(500, 'internal', 'ENOSPC: no space left on device').message).toMatch(/^Your disk is full/)

@@ -326,17 +326,17 @@ export function errorPayload(input: unknown): ErrorPayload {
 const NOT_ITS_OWN = ['internal', 'clone_failed', 'unauthorized']
 
 /** A refusal for which the core service has a sentence of its own: nobody can say it better. */
-function ownSentence({ message, code }: ErrorPayload, status: number | undefined): string | undefined {
+function ownSentence(input: unknown, { status = statusOf(input) }: ErrorContext): string | undefined {
+  const { message, code } = errorPayload(input)
   if (status === undefined || code === undefined || NOT_ITS_OWN.includes(code)) return undefined
   const isExplained = code !== 'invalid_args' && rules.some(({ codes }) => codes?.includes(code))
   return !isExplained && /^[^✖\s]\S* \S/.test(message) ? message : undefined
 }
 
 export function errorHelp(input: unknown, context: ErrorContext = {}): ErrorHelpResult {
-  const payload = errorPayload(input)
-  const { message, code } = payload
-  const own = ownSentence(payload, context.status ?? statusOf(input))
+  const own = ownSentence(input, context)
   if (own !== undefined) return { title: NOT_DONE, message: own }
+  const { message, code } = errorPayload(input)
   const whole = withoutWarningSign(message)
   const text = whole.slice(0, READ_CHARACTERS)
   const status = context.status ?? statusOf(input)
@@ -365,8 +365,8 @@ export function errorHelp(input: unknown, context: ErrorContext = {}): ErrorHelp
 }
 
 /** The explanation in one line. */
-export function errorMessage(input: unknown, context?: ErrorContext): string {
-  const own = ownSentence(errorPayload(input), context?.status)
+export function errorMessage(input: unknown, context: ErrorContext = {}): string {
+  const own = ownSentence(input, context)
   if (own !== undefined) return own
   const { title, message, command } = errorHelp(input, context)
   return `${title}. ${message}${command ? ` Run ${command} in a terminal to sign in.` : ''}`

@@ -1,5 +1,5 @@
 import { execFile } from 'node:child_process'
-import { mkdirSync } from 'node:fs'
+import { existsSync, mkdirSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { resolve } from 'node:path'
 import { promisify } from 'node:util'
@@ -80,8 +80,13 @@ export async function chooseFolder(
   const buttons = ['Cancel', 'Choose']
   const { button, text } = await ask({ title, buttons, defaultId: 1, cancelId: 0, text: homedir() })
   if (button !== 1 || !text.trim()) return null
-  const folder = resolve(homedir(), text.trim())
-  mkdirSync(folder, { recursive: true })
+  const folder = resolve(homedir(), text.trim().replace(/^~(?=[/\\]|$)/, '.'))
+  if (!existsSync(folder)) {
+    const message = `There is no folder ${folder}. Create it?`
+    const answer = await ask({ title, message, buttons: ['Cancel', 'Create folder'], defaultId: 0, cancelId: 0 })
+    if (answer.button !== 1) return null
+    mkdirSync(folder, { recursive: true })
+  }
   return folder
 }
 
