@@ -2,6 +2,7 @@ import type { Context } from 'hono'
 import { getCookie, setCookie } from 'hono/cookie'
 import { html } from 'hono/html'
 import { Refusal } from '../base/refusal.ts'
+import type { Env } from '../base/request.ts'
 import { BROWSER_DAYS, type Visitor } from '../cloud/visitors.ts'
 import type { Core } from '../core.ts'
 import { webPage } from './web-page.ts'
@@ -50,25 +51,39 @@ export function refuseOtherPages(c: Context): void {
 /** For pages that this browser may not see as it is known now. */
 export const notSignedIn = (message: string): Refusal => new Refusal(403, 'not_signed_in', message)
 
-/** Tells in a page how somebody who uses the application lets this browser in. */
-export function wayIn(c: Context, { signIn }: Pick<Core, 'signIn'>) {
+/** At this computer's own address its browser is known; undefined when that is where it asks. */
+function ownAddress(c: Context, { signIn }: Pick<Core, 'signIn'>): string | undefined {
   const { pathname, search, host } = new URL(c.req.url)
-  const comeIn = `${signIn.address}/come-in?${new URLSearchParams({ to: pathname + search }).toString()}`
-  const isElsewhere = new URL(signIn.address).host !== host
+  if (new URL(signIn.address).host === host) return undefined
+  return `${signIn.address}/come-in?${new URLSearchParams({ to: pathname + search }).toString()}`
+}
+
+/** Tells in a page how somebody who uses the application lets this browser in. */
+export function wayIn(c: Context, core: Pick<Core, 'signIn'>) {
+  const comeIn = ownAddress(c, core)
   return html`
     <p>
       If you use the application, press “Open tallvine dashboard” in its account window: that signs this browser in.
     </p>
-    ${isElsewhere && html`<p><a href="${comeIn}">The application runs on this computer</a></p>`}
+    ${comeIn && html`<p><a href="${comeIn}">The application runs on this computer</a></p>`}
   `
+}
+
+/** Whether the browser runs on this computer, and nothing passes on what it asks. */
+function isHere(c: Context<Env>): boolean {
+  const { remoteAddress, localAddress } = c.env?.incoming?.socket ?? {}
+  return remoteAddress !== undefined && remoteAddress === localAddress && !c.req.header('x-forwarded-for')
 }
 
 /** Tells in a page what is refused. */
 export const errorPage =
-  (core: Pick<Core, 'signIn'>) =>
-  (error: Error, c: Context): Response | Promise<Response> => {
+  (core: Known & Pick<Core, 'signIn'>) =>
+  (error: Error, c: Context<Env>): Response | Promise<Response> => {
     if (!(error instanceof Refusal)) throw error
+    const isUnknown = error.code === 'not_signed_in'
+    const comeIn = isUnknown && c.req.method === 'GET' && !ownVisitor(c, core) && isHere(c) && ownAddress(c, core)
+    if (comeIn) return c.redirect(comeIn)
     const content = html`<p>${error.message}</p>
-      ${error.code === 'not_signed_in' && wayIn(c, core)}`
+      ${isUnknown && wayIn(c, core)}`
     return webPage(c, 'Not available', content, { status: error.status })
   }

@@ -21,8 +21,27 @@ export const cloudPlace = ({ people }: Pick<Core, 'people'>): string =>
     : 'This core service keeps its cloud in a folder of this computer.'
 
 /** The page of the cloud for whoever uses the application. Its address there lets a browser in. */
-export const dashboardPages = (core: Pick<Core, 'coreId' | 'people' | 'signIn' | 'teamProjects' | 'visitors'>) => {
-  const { people, signIn, teamProjects, visitors } = core
+export const dashboardPages = (
+  core: Pick<Core, 'coreId' | 'inventory' | 'people' | 'signIn' | 'teamProjects' | 'visitors'>,
+) => {
+  const { inventory, people, signIn, teamProjects, visitors } = core
+
+  /** What the account that is signed in has in stock. Of others the application knows nothing. */
+  const stock = async (c: Context) => {
+    const subject = ownVisitor(c, core)?.subject
+    const isOwn = subject !== undefined && subject === signIn.account()?.subject
+    const items = (isOwn ? await inventory.search() : []).map(
+      ({ name, mpn, quantity, location }) =>
+        html`<li>${quantity} × ${name}<small>${[mpn, location].filter(Boolean).join(' · ')}</small></li>`,
+    )
+    const list =
+      items.length > 0
+        ? html`<ul>
+            ${items}
+          </ul>`
+        : html`<p>There is nothing in stock yet.</p>`
+    return webPage(c, 'Your stock', isOwn ? list : wayIn(c, core))
+  }
 
   const dashboard = async (c: Context) => {
     const visitor = ownVisitor(c, core)
@@ -59,7 +78,7 @@ export const dashboardPages = (core: Pick<Core, 'coreId' | 'people' | 'signIn' |
     new Hono<Env>()
       .onError(errorPage(core))
       .get('/dashboard', dashboard)
-      .get('/dashboard/inventory', dashboard)
+      .get('/dashboard/inventory', stock)
       .on('GET', ['/dashboard/:key', '/dashboard/:key/inventory'], (c) => {
         const key = c.req.param('key')
         const account = signIn.accountOfBrowser(key)
@@ -68,7 +87,8 @@ export const dashboardPages = (core: Pick<Core, 'coreId' | 'people' | 'signIn' |
         if (secret) admitBrowser(c, core, secret)
         guard(c)
         const { to = '' } = c.req.query()
-        return c.redirect(/^\/projects[/?][\w/=-]+$/.test(to) ? to : '/dashboard')
+        const page = c.req.path.endsWith('/inventory') ? '/dashboard/inventory' : '/dashboard'
+        return c.redirect(/^\/projects[/?][\w/=-]+$/.test(to) ? to : page)
       })
       // Cookies don't follow from this computer's own address to the one for others: whoever is known at the first is let in there.
       .get('/come-in', (c) => {

@@ -93,3 +93,26 @@ test('only the invited see the page of a project, and only its owner invites', a
   await app.client.logout()
   expect(await sees(mira)).toBe(false)
 })
+
+test('stock is shown to the account’s own browser, also at the address for others', async ({ app }) => {
+  signIn(app, 'acc_mira')
+  app.core.signIn.address = HOST
+  await app.client.createInventoryItem({ name: 'Timer', mpn: 'NE555', quantity: 3 })
+  const { ask } = browser(app)
+  expect((await ask('/dashboard/inventory')).text).not.toContain('Timer')
+  const { dashboardUrl = '' } = app.core.signIn.state()
+  const entered = await ask(`${new URL(dashboardUrl).pathname}/inventory`)
+  expect((await ask(entered.headers.get('location') ?? '')).text).toContain('3 × Timer')
+
+  app.core.signIn.address = 'http://127.0.0.1:47831'
+  const from = (remoteAddress: string, headers = {}) =>
+    createApp(app.core).request(
+      '/projects?share=lamp',
+      { headers: { host: 'localhost', accept: 'text/html', ...headers } },
+      { incoming: { socket: { remoteAddress, localAddress: '192.168.1.5' } } },
+    )
+  const here = await from('192.168.1.5')
+  expect(here.headers.get('location')).toBe('http://127.0.0.1:47831/come-in?to=%2Fprojects%3Fshare%3Dlamp')
+  expect((await from('192.168.1.6')).status).toBe(403)
+  expect((await from('192.168.1.5', { 'x-forwarded-for': '100.64.0.2' })).status).toBe(403)
+})

@@ -44,3 +44,15 @@ export async function boardModel(
   })
   return { ...result, ...by }
 }
+
+/** What the shown shapes lack: of a part that isn't there at all it is said by itself. */
+export function shapeNotes({ undrawn, real, missing }: Pick<DetailedModel, 'undrawn' | 'real' | 'missing'>): string[] {
+  const [partly, wholly] = [true, false].map((isReal) =>
+    missing.filter((ref) => real.includes(ref) === isReal && !undrawn.includes(ref)),
+  )
+  return [
+    ...[...new Set(undrawn)].map((ref) => `Could not add 3D model for ${ref}.`),
+    ...(partly?.length ? [`Some 3D models are missing in the shapes of ${partly.join(', ')}.`] : []),
+    ...(wholly?.length ? [`Shown as plain bodies, for want of 3D models: ${wholly.join(', ')}.`] : []),
+  ]
+}

@@ -9,7 +9,7 @@ import { type Board, type Source } from '../../projects/boards.ts'
 import { timestamp } from '../../base/clock.ts'
 import { findKicad } from '../../kicad/installed.ts'
 import { inWorker } from '../../heavy/in-worker.ts'
-import { boardModel } from './board-model.ts'
+import { boardModel, shapeNotes } from './board-model.ts'
 import { expectedPcb, expectedSourceSha256, whileSaved } from '../../design/saved-pcb.ts'
 import { defineTool } from '../tool.ts'
 
@@ -73,10 +73,9 @@ export const renderGlb = defineTool({
     const model = await whileSaved(board, pcb, signal, (until) =>
       boardModel({ ...at, signal: until }, pcb, localModelsOnly),
     )
-    const lacking = new Set([...model.undrawn, ...model.missing])
     const warnings = [
       ...(model.hasOutline ? [] : ['The board has no closed outline. The box around its parts is shown instead.']),
-      ...[...lacking].map((ref) => `Could not add 3D model for ${ref}.`),
+      ...shapeNotes(model),
     ]
     const total = model.models.length
     const models = model.models.filter(({ shown }) => shown > 0).length
