@@ -5,7 +5,15 @@ import type { EnclosureDesigner } from '../design/designer.ts'
 import type { DesignerState } from '../design/designer-state.ts'
 import { flipBox } from './case-frame.ts'
 import { BOARD_MODEL, CASE_MODEL } from './model-ids.ts'
-import { holeMarkers, lidLift, reviewedPlace, riskRegions, usableInterior, viewportInsets } from './overlays.ts'
+import {
+  holeMarkers,
+  isUnderBoard,
+  lidLift,
+  reviewedPlace,
+  riskRegions,
+  usableInterior,
+  viewportInsets,
+} from './overlays.ts'
 import type { ShownModels } from './shown-models.ts'
 
 // Each of these keeps a part of the 3D scene as the designer's state has it, until the function that it returns is called.
@@ -115,6 +123,7 @@ export function followModels(
 /** Keeps the models clear of the panels, and leads the camera to the issue that is looked at. */
 export function followPanels(designer: EnclosureDesigner, scene: MechanicalScene, canvas: HTMLElement): () => void {
   const { view } = designer
+  let isBelow = false
   const keepClear = () =>
     scene.setViewportInsets(viewportInsets(view.getState(), canvas.clientWidth || 1000, -canvas.offsetTop))
   const sizes = new ResizeObserver(keepClear)
@@ -129,8 +138,14 @@ export function followPanels(designer: EnclosureDesigner, scene: MechanicalScene
     follow(
       designer,
       FOCUS,
-      (state) => ({ place: reviewedPlace(state), advanced: state.advanced, reviewOpen: state.reviewOpen }),
-      ({ place }) => {
+      (state) => {
+        const { advanced, reviewOpen } = state
+        const place = reviewedPlace(state)
+        return { place, isHidden: place !== null && isUnderBoard(state, place), advanced, reviewOpen }
+      },
+      ({ place, isHidden }) => {
+        if (isHidden !== isBelow) scene.lookFrom(isHidden ? 'below' : 'above')
+        isBelow = isHidden
         if (place?.modelId && place.kind !== 'regions') scene.focusModel(place.modelId)
         else if (place) scene.focusFitRegions(place.regions.map(flipBox))
       },

@@ -1,4 +1,4 @@
-import { mountAtHole } from '@orvenix/common/board-in-case'
+import { mountAtHole, placeRect } from '@orvenix/common/board-in-case'
 import type { FitRegion } from '../../mechanical/scene/model-source.ts'
 import type { HoleMarker } from '../../mechanical/scene/scene-types.ts'
 import type { ViewportInsets } from '../../mechanical/scene/viewport-frame.ts'
@@ -18,6 +18,17 @@ export function reviewedPlace(state: DesignerState): FitReviewTarget | null {
   const { focusedIssue, focusedTarget } = state
   return focusedIssue && isReviewing(state) ? (focusedTarget ?? reviewTarget(state, focusedIssue)) : null
 }
+
+/** Whether a place lies under a board, which hides it from above. */
+export const isUnderBoard = (state: DesignerState, { regions }: FitReviewTarget): boolean =>
+  mountingBoards(state).some(({ placement, features }) => {
+    const { minX, minY, maxX, maxY } = placeRect(placement, features.outline)
+    return regions.every(({ x, y, z, width, depth, height }) => {
+      const [middleX, middleY] = [x + width / 2, y + depth / 2]
+      const isBeneath = middleX > minX && middleX < maxX && middleY > minY && middleY < maxY
+      return isBeneath && z + height < placement.z + features.thicknessMm / 2
+    })
+  })
 
 const ON_SURFACES = ['shell-surface', 'shell-clearance']
 

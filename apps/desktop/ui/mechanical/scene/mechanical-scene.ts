@@ -351,6 +351,11 @@ export class MechanicalScene {
     this.render()
   }
 
+  lookFrom(side: 'above' | 'below'): void {
+    this.#camera.lookFrom(side)
+    this.render()
+  }
+
   dispose(): void {
     if (this.#ending.signal.aborted) return
     this.#ending.abort()

@@ -125,6 +125,14 @@ export class SceneCamera {
     this.orbit.update()
   }
 
+  /** Looks at the same place as steeply as before, but from this side. */
+  lookFrom(side: 'above' | 'below'): void {
+    const { target } = this.orbit
+    const away = Math.abs(this.lens.position.z - target.z)
+    this.lens.position.z = target.z + (side === 'above' ? away : -away)
+    this.orbit.update()
+  }
+
   getView(): WorkspaceView {
     return { position: this.lens.position.toArray(), target: this.orbit.target.toArray(), beside: this.#aimedBeside }
   }
