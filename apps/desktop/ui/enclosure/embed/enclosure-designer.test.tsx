@@ -51,8 +51,16 @@ test('a case is made step by step up to its files, and each step can be taken ba
   await expect.element(designer.getByText('Undid: Auto arrange boards')).toBeVisible()
   await expect.element(button('Case — Current')).toBeVisible() // there is no preview any more
   await userEvent.keyboard('{Control>}y{/Control}')
+  const thickness = designer.getByText('Thickness & origin')
+  await designer.getByText(/^Size & thickness/).click()
+  await thickness.click()
+  await expect.element(page.getByLabelText('Lid thickness')).toBeVisible()
   await button('Preview case').click()
 
+  await expect.element(button('Save design files')).toBeEnabled()
+  await button('Case — Complete').click()
+  await expect.element(page.getByLabelText('Lid thickness')).toBeVisible() // where it was left
+  await button('Preview — Ready').click()
   await button('Save design files').click()
   await expect.element(button('Download files')).toBeEnabled()
   await button('Done').click()

@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react'
+import { Activity, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { useStore } from 'zustand'
 import { Button } from '../../kit/button.tsx'
 import { focusIfLost } from '../../kit/focus/focus.ts'
@@ -14,6 +14,7 @@ import {
   stepNeedsAttention,
   workflowOf,
 } from '../design/designer-state.ts'
+import type { EnclosureStep } from '../design/workflow.ts'
 import { OptionsFooter } from './options-footer.tsx'
 import { RecoveryPrompt } from './recovery-prompt.tsx'
 import { revealEnclosureControl } from './reveal-control.ts'
@@ -27,15 +28,17 @@ interface Props {
   onChooseCase: () => void
 }
 
-/** All settings, step by step. It stays there while it is hidden: what was open and how far it was scrolled holds. */
+/** All settings, step by step. It and its steps stay there while they are hidden: what was open and how far it was scrolled holds. */
 export function OptionsPanel({ designer, models, onChooseCase }: Props) {
   const { run, save, set, view } = designer
   const state = useStore(view)
   const { advanced, busy, design, dirty, pendingRecovery, preview, step } = state
   const panelRef = useRef<HTMLElement>(null)
-  const bodyRef = useScrolledBody(designer)
+  const { bodyRef, keepPlace } = useScrolledBody(designer)
   useEffect(() => (advanced ? focusIfLost(() => panelRef.current) : undefined), [advanced]) // the button for it has gone
-  const { Start, Settings, preparesCase } = STEP_SCREENS[step]
+  const { Start, preparesCase } = STEP_SCREENS[step]
+  const [seen, setSeen] = useState([step])
+  if (!seen.includes(step)) setSeen([...seen, step])
   const { caseUnlocked } = workflowOf(state)
   const areSettingsOff = busy !== '' || pendingRecovery !== null || (step !== 'PCB' && !caseUnlocked)
   useKeptFocus(bodyRef, areSettingsOff)
@@ -65,7 +68,7 @@ export function OptionsPanel({ designer, models, onChooseCase }: Props) {
         </Button>
       </header>
       <WorkflowSteps designer={designer} />
-      <div ref={bodyRef} className="zq-body flex scroll-pt-10 flex-col gap-3.5 pt-3.5 *:flex-none">
+      <div ref={bodyRef} className="zq-body flex scroll-pt-10 flex-col gap-3.5 pt-3.5 *:flex-none" onScroll={keepPlace}>
         {modelsNeedAttention(state) && <PcbModelHealth {...models} />}
         {preparesCase && state.fitError && <Alert>{state.fitError}</Alert>}
         {Start && <Start designer={designer} />}
@@ -73,7 +76,14 @@ export function OptionsPanel({ designer, models, onChooseCase }: Props) {
         <Messages state={state} />
         {design && (
           <fieldset disabled={areSettingsOff} className="grid min-w-0 gap-3.5">
-            <Settings designer={designer} onChooseCase={onChooseCase} />
+            {seen.map((one) => {
+              const { Settings } = STEP_SCREENS[one]
+              return (
+                <Activity key={one} mode={one === step ? 'visible' : 'hidden'}>
+                  <Settings designer={designer} onChooseCase={onChooseCase} />
+                </Activity>
+              )
+            })}
           </fieldset>
         )}
         {preparesCase && design && design.boards.length > 0 && <BoardModels designer={designer} models={models} />}
@@ -83,21 +93,28 @@ export function OptionsPanel({ designer, models, onChooseCase }: Props) {
   )
 }
 
-/** The part of the panel that scrolls: it begins at its top with each step and error, and brings in sight what is asked for. */
+/** The part of the panel that scrolls. Each step is found as it was left; errors, and what is asked for, come in sight. */
 function useScrolledBody({ set, view }: EnclosureDesigner) {
   const bodyRef = useRef<HTMLDivElement>(null)
+  const placesRef = useRef<Partial<Record<EnclosureStep, number>>>({})
   const step = useStore(view, (state) => state.step)
   const error = useStore(view, (state) => state.error)
   const issueControl = useStore(view, (state) => state.issueControl)
+  useLayoutEffect(() => {
+    if (bodyRef.current) bodyRef.current.scrollTop = placesRef.current[step] ?? 0
+  }, [step])
   useEffect(() => {
-    if (bodyRef.current) bodyRef.current.scrollTop = 0
-  }, [step, error])
+    if (error && bodyRef.current) bodyRef.current.scrollTop = 0
+  }, [error])
   useEffect(() => {
     if (!issueControl || !bodyRef.current) return
     revealEnclosureControl(bodyRef.current, issueControl.target, issueControl.boardPath)
     set({ notice: issueControl.notice })
   }, [issueControl, set])
-  return bodyRef
+  const keepPlace = () => {
+    placesRef.current[step] = bodyRef.current?.scrollTop ?? 0
+  }
+  return { bodyRef, keepPlace }
 }
 
 const Alert = ({ children }: { children: string }) => (

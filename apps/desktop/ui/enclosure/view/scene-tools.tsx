@@ -19,7 +19,7 @@ export function SceneTools({ designer }: { designer: EnclosureDesigner }) {
   )
   return (
     <div className="zq-enclosure-beside">
-      <div className="zq-enclosure-note">
+      <div className="zq-enclosure-note rounded-md bg-panel/85 px-2 py-1">
         <h2 className="text-base">{titleOf({ design, preview })}</h2>
         <p className="zq-hint">Click a board to select · Drag empty space to orbit · Scroll to zoom</p>
       </div>
