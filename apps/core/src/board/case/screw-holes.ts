@@ -40,7 +40,11 @@ export function screwHoles({ parts, outline: { loops } }: BoardScene): ScrewHole
       ? [{ x: widest.x, y: widest.y, diameterMm: widest.width, ...(ref && ref !== 'REF**' && { ref }) }]
       : []
   })
-  return [...drilled, ...loops.flatMap((loop) => roundHole(loop) ?? [])]
+  const all = [...drilled, ...loops.flatMap((loop) => roundHole(loop) ?? [])]
+  // Some are drawn as both: the wider one is what there will be.
+  const widestAt = ({ x, y }: ScrewHole) =>
+    all.filter((one) => Math.hypot(one.x - x, one.y - y) < 0.3).toSorted((a, b) => b.diameterMm - a.diameterMm)[0]
+  return all.filter((hole) => hole === widestAt(hole))
 }
 
 function roundHole(loop: Point[]): ScrewHole | undefined {

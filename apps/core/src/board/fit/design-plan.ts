@@ -7,7 +7,8 @@ import type { BoardFeatures, UprightPart } from '../case/board-features.ts'
 import { belowLid, type CasePlan, clipsFor, type Lug } from '../case/case-plan.ts'
 import { flatOpening } from '../case/flat-openings.ts'
 import { placeBoard, type PlacedBoard } from '../case/placed-board.ts'
-import { lipOf } from '../case/shell.ts'
+import { lipOf, THINNEST } from '../case/shell.ts'
+import { spanOf } from '../case/sides.ts'
 import { distance, type Post, postsFor, type Rest, restsFor, THINNEST_POST } from '../case/supports.ts'
 import { reachesIntoWall, type WallOpening, withSoundWebs } from '../case/wall-openings.ts'
 import { planOf } from '../draw/part-boxes.ts'
@@ -128,16 +129,20 @@ export function openingsOf(
     return connector !== undefined && reachesIntoWall(wall, connector.room, inner)
   }
   return withSoundWebs(
-    openings.map((opening) => ({
-      ref: opening.ref ?? opening.name,
-      edge: opening.wall,
-      from: opening.offset - opening.width / 2,
-      to: opening.offset + opening.width / 2,
-      low: Math.max(space.floor, opening.z),
-      high: Math.min(rim, opening.z + opening.height),
-      toRim: isInWall(opening),
-      isRound: opening.shape === 'rounded',
-    })),
+    openings.map((opening) => {
+      const high = Math.min(rim, opening.z + opening.height)
+      const [first, last] = spanOf(inner, opening.wall)
+      return {
+        ref: opening.ref ?? opening.name,
+        edge: opening.wall,
+        from: Math.max(first, opening.offset - opening.width / 2),
+        to: Math.min(last, opening.offset + opening.width / 2),
+        low: Math.max(space.floor, opening.z),
+        high,
+        toRim: isInWall(opening) || rim - high < THINNEST,
+        isRound: opening.shape === 'rounded',
+      }
+    }),
   )
 }
 

@@ -43,15 +43,19 @@ function cableIssues({ design, boards }: FitQuestion): EnclosureFitIssue[] {
   })
 }
 
-function openingIssues({ design, inner }: FitQuestion): EnclosureFitIssue[] {
+function openingIssues({ design, boards, inner }: FitQuestion): EnclosureFitIssue[] {
   const { openings, space } = design
   const rooms = enclosureOpeningBounds(design).map(roomOf)
   const [low, high] = [space.floor, space.floor + space.height]
   return openings.flatMap((opening, index) => {
-    const { name, wall, offset, width, z, height } = opening
+    const { name, wall, offset, width, z, height, followBoard } = opening
     const room = rooms[index]!
     const [first, last] = spanOf(inner, wall)
-    const [from, to] = [offset - width / 2, offset + width / 2]
+    // Around a connector as wide as its wall, that is simply open from end to end.
+    const connector = boards
+      .find(({ path }) => followBoard && path === opening.boardPath)
+      ?.placed.connectors.find(({ ref }) => ref === opening.ref)
+    const [from, to] = connector ? spanOf(connector.room, wall) : [offset - width / 2, offset + width / 2]
     const isOut = from < first - 0.01 || to > last + 0.01 || z + height <= low || z >= high
     const neighbour = openings
       .slice(index + 1)

@@ -1,0 +1,46 @@
+import type { EnclosureDesign } from '@orvenix/model/enclosure'
+import { expect, test } from 'vitest'
+import { defaultEnclosureDesign } from '../../../../desktop/ui/enclosure/geometry/default-design.ts'
+import { boardFeatures } from '../case/board-features.ts'
+import { readBoard } from '../pcb/scene.ts'
+import { checkDesign } from './designed-case.ts'
+import { planDesign } from './design-plan.ts'
+import { fitFeatures } from './fit-features.ts'
+
+/** 60 × 40 mm, with a socket at its left edge that is as wide as the board. */
+const scene = readBoard(`(kicad_pcb (version 20241229) (general (thickness 1.6))
+  (layers (0 "F.Cu" signal) (2 "B.Cu" signal) (25 "Edge.Cuts" user) (35 "F.Fab" user))
+  (gr_rect (start 0 0) (end 60 40) (stroke (width 0.1) (type solid)) (fill no) (layer "Edge.Cuts"))
+  (footprint "Connector_USB:USB_C_Receptacle_Horizontal" (layer "F.Cu") (at 3 20 270)
+    (property "Reference" "J1" (at 0 0) (layer "F.SilkS"))
+    (fp_rect (start -20 -3.5) (end 20 3.5) (stroke (width 0.1) (type solid)) (fill no) (layer "F.Fab"))
+    (pad "1" smd rect (at -1 -4) (size 0.5 1) (layers "F.Cu")) (pad "2" smd rect (at 1 -4) (size 0.5 1) (layers "F.Cu"))))`)
+const features = boardFeatures(scene)
+const fit = fitFeatures(scene, features, '0'.repeat(64))
+const usual = defaultEnclosureDesign(fit)
+const tight = { ...usual, space: { ...usual.space, y: -0.5, depth: 41, clearance: 0.4 } }
+
+const questionOf = (design: EnclosureDesign) => ({
+  design,
+  boards: design.boards.map((placement) => ({ placement, features, fit })),
+})
+
+test('a wall is open from end to end before a connector as wide as it, but not for whatever somebody types', async () => {
+  const isPastWall = async (design: EnclosureDesign) =>
+    (await checkDesign(questionOf(design))).report.issues.some(({ code }) => code === 'opening-bounds')
+  const [opening] = tight.openings
+  expect(await isPastWall(tight)).toBe(false)
+  expect(await isPastWall({ ...tight, openings: [{ ...opening!, followBoard: false }] })).toBe(true)
+  const { boards } = questionOf(tight)
+  expect(planDesign(tight, boards).openings).toMatchObject([{ from: -0.5, to: 40.5 }])
+})
+
+test('no thin bridge stays between an opening and the rim', () => {
+  const { space } = usual
+  const isOpenAbove = (below: number) => {
+    const high = { wall: 'maxX' as const, offset: 20, width: 10, height: 4, z: space.floor + space.height - 4 - below }
+    const design = { ...usual, openings: [{ name: 'Air', ...high }] }
+    return planDesign(design, questionOf(design).boards).openings[0]?.toRim
+  }
+  expect([isOpenAbove(0.5), isOpenAbove(3)]).toEqual([true, false])
+})
