@@ -27,6 +27,9 @@ const patient: (() => void)[] = []
 /** Somebody who saves at the same time: others wait for him. */
 let saving = Promise.resolve()
 
+/** A call whose agent has gone. */
+let unheard: Promise<unknown>
+
 /** Does what the message says, as if a program answered. */
 const script: Record<string, (turn: Turn) => Promise<void> | void> = {
   async hello({ think, say }) {
@@ -37,6 +40,9 @@ const script: Record<string, (turn: Turn) => Promise<void> | void> = {
   async save({ call, say }) {
     const result = await call('save', { text: 'x' })
     say(result.isError ? (result.text ?? '') : 'Saved.')
+  },
+  'save, but go'({ call }) {
+    unheard = call('save', { text: 'x' })
   },
   async ask({ ask, say }) {
     say(`You chose ${await ask('Which one?', ['A', 'B'])}.`)
@@ -208,6 +214,19 @@ test.for([
   await project.change(async () => {}) // after all who were in turn
   expect((await messages())[1]?.parts).toMatchObject([{ name: 'save' }, { output: said }])
   expect(Boolean(await project.find('saved.txt'))).toBe(isSaved)
+})
+
+test('an agent that goes before its call is done leaves nothing behind that would still be done', async ({ app }) => {
+  const { project, send, messages, finished } = await newThread(app)
+  let end = () => {}
+  const other = project.change(() => new Promise<void>((resolve) => (end = resolve)))
+  await send('save, but go')
+  await finished()
+  end()
+  await other
+  await expect(unheard).rejects.toThrow('aborted')
+  expect((await messages())[1]?.parts).toMatchObject([{ name: 'save' }, { output: 'Stopped before it was done.' }])
+  expect(await project.find('saved.txt')).toBeUndefined()
 })
 
 test('a run goes on as supervised as it began', async ({ app }) => {

@@ -148,7 +148,6 @@ export class Runs {
   /** Stops the live run at once, also when its agent takes its time. */
   async abort(threadId: string): Promise<void> {
     const live = this.#live.get(threadId)
-    live?.abort()
     if (live) await this.#end(live, 'aborted')
   }
 
@@ -178,6 +177,7 @@ export class Runs {
     const { run, reply } = live
     const { threads, events, finishIt } = this.#services
     if (this.#live.get(run.threadId) !== live) return // it was stopped before
+    live.abort() // an agent can go while a call of its is under way, or waits for the user
     if (reply) settle(reply, live.unsaved)
     Object.assign(run, { status, endedAt: timestamp() })
     this.#live.delete(run.threadId)
