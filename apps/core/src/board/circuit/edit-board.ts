@@ -17,6 +17,7 @@ import { cutPrints, refuseCutOff, resized, withoutCutOff } from './board/board-s
 import { movedInside } from './board/moved-inside.ts'
 import { withNetWidths } from './board/net-widths.ts'
 import { listed } from './board/new-troubles.ts'
+import { withClearReferences } from './board/part-texts.ts'
 import { settledBoard } from './board/settled-board.ts'
 import { NET_NAMES_PATH, type NetNames, savedNames, unnamedNet } from './saved-circuit.ts'
 
@@ -84,6 +85,7 @@ export async function editBoard(
   }
   let beyond: ReadonlySet<KicadNode> = new Set()
   const moved = new Set<string>()
+  const placed = new Set(sides.map(({ reference }) => reference))
   if (size) {
     const smaller = resized(draft, size)
     const inside = arrange ? await movedInside(before, smaller, rules) : undefined
@@ -93,7 +95,10 @@ export async function editBoard(
     beyond = fitted.gone
     notes.push(`The board measures ${size.width} x ${size.height} mm.`)
     if (inside) {
-      for (const { reference } of inside.moved) moved.add(reference)
+      for (const { name, reference } of inside.moved) {
+        moved.add(reference)
+        placed.add(name)
+      }
       const places = inside.moved.map(({ name, x, y }) => `${name} to ${x}, ${y}`)
       if (places.length > 0) notes.push(`Moved inside: ${places.join('; ')}.`)
       if (beyond.size > 0) notes.push(`Tracks and vias that led there or were in the way are gone: ${beyond.size}.`)
@@ -110,6 +115,8 @@ export async function editBoard(
     draft = draft.withCut(gone, kept, randomUUID)
     notes.push(gone.size > 0 ? `Tracks and vias that led nowhere are gone: ${gone.size}.` : 'No track leads nowhere.')
   }
+  const texts = withClearReferences(draft.scene, placed)
+  if (texts.size > 0) draft = draft.withLists((list) => texts.get(list) ?? list)
 
   const files: Record<string, string> = {}
   if (draft !== given) {

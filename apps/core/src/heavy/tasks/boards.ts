@@ -11,6 +11,8 @@ import { canFillZones } from '../../board/pcb/zones/zone-fill.ts'
 import { withMovedGround } from '../../board/pcb/zones/moved-ground.ts'
 import { partPlaces } from '../../board/pcb/part-places.ts'
 import { plugsOf } from '../../board/pcb/plugged.ts'
+import { withClearReferences } from '../../board/circuit/board/part-texts.ts'
+import { withChanged } from '../../board/pcb/file/last-board.ts'
 import { type PartPlacement, placeParts } from '../../board/pcb/file/place.ts'
 import { flag } from '../../board/read.ts'
 import { designRules } from '../../board/pcb/rules.ts'
@@ -39,9 +41,10 @@ export const boards = {
     const rules = designRules(after.root, settings)
     const ground = await withMovedGround(data, { before, after }, references, rules)
     const now = readRevision(ground.data)
+    const placed = withChanged(ground.data, now, withClearReferences(now, new Set(references)))
     return {
-      placed: ground.data,
-      revision: sha256(ground.data),
+      placed,
+      revision: sha256(placed),
       locked: moved.find(({ from }) => flag(from, 'locked'))?.reference,
       unfilled: ground.unfilled,
       troubles: await troublesAround(references, before, now, rules),

@@ -1,9 +1,13 @@
 import { geometry } from '@orvenix/common/kicad/footprint'
 import { pose, worldPoint } from '@orvenix/common/kicad/pose'
-import { child, children, type KicadList, num, set, val } from '@orvenix/common/kicad/tree'
+import { child, children, clone, type KicadList, type KicadNode, num, set, val } from '@orvenix/common/kicad/tree'
+import { apart, grown } from '@orvenix/common/polygons'
+import { partsByOwnName } from '../../pcb/part-names.ts'
+import type { BoardScene } from '../../pcb/scene.ts'
 import { flag } from '../../read.ts'
 import { textWidth } from '../../stroke-text.ts'
 import { type Box, courtyard } from './part-room.ts'
+import { printsOn } from './taken-room.ts'
 
 /** In millimetres: the letters of references. */
 const LETTERS = 0.8
@@ -25,7 +29,7 @@ export function placeReferences(
   const yards = new Map(parts.map((node) => [node, onBoard(node, courtyard(node))]))
   const texts = [...others.flatMap(referenceBox), ...prints]
   for (const node of fitted) {
-    const field = children(node, 'property').find((entry) => val(entry[1]) === 'Reference')
+    const field = referenceOf(node)
     if (!field) continue
     const ref = val(field[2])
     const besides = [...yards].flatMap(([other, boxes]) => (other === node ? [] : boxes))
@@ -58,6 +62,37 @@ export function placeReferences(
     if (free) texts.push(boxAt(free))
     else if (!flag(field, 'hide')) set(field, 'hide', ['yes'])
   }
+}
+
+/** In millimetres: no reference is farther from its part. */
+const NEAR = 6
+
+/**
+ * Parts that have moved, as far as their references lie on something now: these get other places. Only those that were placed here;
+ * all others stand as their designer wants them.
+ */
+export function withClearReferences(scene: BoardScene, moved: ReadonlySet<string>): Map<KicadNode, KicadList> {
+  const { minX, minY, maxX, maxY } = scene.box
+  const changed = new Map<KicadNode, KicadList>()
+  for (const [name, part] of partsByOwnName(scene.parts)) {
+    const [text] = moved.has(name) ? referenceBox(part.node) : []
+    if (!text || lettersOf(part.node) !== LETTERS) continue
+    const near = scene.parts.filter(
+      (other) => other !== part && other.flipped === part.flipped && !apart(grown(part.box, NEAR), other.box),
+    )
+    const others = near.map(({ node }) => changed.get(node) ?? node)
+    const prints = printsOn(scene, part.flipped ? 'B' : 'F')
+    const taken = [part.node, ...others].flatMap(printed).concat(
+      others.flatMap((other) => [...onBoard(other, courtyard(other)), ...referenceBox(other)]),
+      prints,
+    )
+    const isOut = text[0] < minX || text[1] < minY || text[2] > maxX || text[3] > maxY
+    if (!isOut && !taken.some((box) => meet(text, box))) continue
+    const node = clone(part.node)
+    placeReferences([node], others, prints, [minX, minY, maxX, maxY])
+    changed.set(part.node, node)
+  }
+  return changed
 }
 
 /** Above and below, beside, and at last in the middle, where the part hides it. */
@@ -99,12 +134,18 @@ function onBoard(node: KicadList, boxes: Box[]): Box[] {
   })
 }
 
+const referenceOf = (node: KicadList) => children(node, 'property').find((entry) => val(entry[1]) === 'Reference')
+
+/** How large a reference is written. */
+const lettersOf = (node: KicadList) =>
+  num(child(child(referenceOf(node) ?? [], 'effects') ?? [], 'font') ?? [], 'size', 1, 1)
+
 /** Where a reference is printed already. */
 export function referenceBox(node: KicadList): Box[] {
-  const field = children(node, 'property').find((entry) => val(entry[1]) === 'Reference')
+  const field = referenceOf(node)
   if (!field || flag(field, 'hide')) return []
   const [x, y] = worldPoint(pose(node), num(field, 'at'), num(field, 'at', 2))
-  const size = num(child(child(field, 'effects') ?? [], 'font') ?? [], 'size', 1, 1)
+  const size = lettersOf(node)
   const [long, high] = [textWidth(val(field[2]), size) + 0.2, size + 0.3]
   const [width, height] = num(field, 'at', 3) % 180 === 0 ? [long, high] : [high, long]
   return [[x - width / 2, y - height / 2, x + width / 2, y + height / 2]]

@@ -35,10 +35,10 @@ export function tracksOn(board: KicadList): Box[] {
   return [...vias, ...tracks]
 }
 
-/** Where the front shows lines and texts of the board itself, which people want to read. */
-export const printsOn = ({ drawings, texts }: BoardScene): Box[] =>
+/** Where a side shows lines and texts of the board itself, which people want to read. */
+export const printsOn = ({ drawings, texts }: BoardScene, side: 'F' | 'B' = 'F'): Box[] =>
   [...drawings, ...texts].flatMap((drawn) => {
-    if (drawn.layer !== 'F.SilkS') return []
+    if (drawn.layer !== `${side}.SilkS`) return []
     const way = closedWay(drawn)
     return way.slice(1).flatMap((end, index) => piecesOf(way[index]!, end, drawn.width))
   })

@@ -129,7 +129,7 @@ export async function drawCircuit(
   }
   return {
     text,
-    redrawn: blocks.flatMap(({ title, kept }) => (kept ? [] : [title])),
+    redrawn: blocks.flatMap(({ title, kept }) => (kept || !known.has(title) ? [] : [title])),
     moved: blocks.filter(isAway).map(({ title }) => title),
   }
 }

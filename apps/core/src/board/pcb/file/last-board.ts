@@ -1,4 +1,6 @@
-import { listsOfBoard, type WrittenList } from './written-lists.ts'
+import { type KicadList, type KicadNode, patch } from '@orvenix/common/kicad/tree'
+import type { BoardScene } from '../scene.ts'
+import { listsOfBoard, textIn, type WrittenList } from './written-lists.ts'
 
 /** A board's file with everything that it holds. */
 export interface WrittenBoard {
@@ -38,4 +40,21 @@ export function withLists({ data, lists }: WrittenBoard, others: ReadonlyMap<Wri
   const board = { data: Buffer.concat([...pieces, read.data.subarray(copied)]), lists: now }
   last = { board, read }
   return board
+}
+
+/** The file of a board, with some lists of what was read from it changed. */
+export function withChanged(
+  data: Buffer,
+  { root }: Pick<BoardScene, 'root'>,
+  changed: ReadonlyMap<KicadNode, KicadList>,
+): Buffer {
+  if (changed.size === 0) return data
+  const board = writtenBoard(data)
+  const others = root.slice(1).flatMap((node, index) => {
+    const [list, next] = [board.lists[index]!, changed.get(node)]
+    if (!next) return []
+    const text = Buffer.from(patch(textIn(list), node as KicadList, next))
+    return [[list, { name: list.name, data: text, start: 0, end: text.length }] as const]
+  })
+  return withLists(board, new Map(others)).data
 }

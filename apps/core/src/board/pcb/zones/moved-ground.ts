@@ -1,14 +1,13 @@
-import { child, patch } from '@orvenix/common/kicad/tree'
+import { child } from '@orvenix/common/kicad/tree'
 import { apart, type Box, bounds } from '@orvenix/common/polygons'
 import { OUTLINE_LAYER } from '@orvenix/model/board-layers'
 import { filledZone } from '../../route/board-draft.ts'
 import { type Drawn, filled, flatten } from '../../shapes.ts'
 import { isTeardrop, type WithCopper } from '../copper/copper.ts'
-import { withLists, writtenBoard } from '../file/last-board.ts'
+import { withChanged } from '../file/last-board.ts'
 import type { DesignRules } from '../rules.ts'
 import { partsByOwnName } from '../part-names.ts'
 import type { BoardPart, BoardScene, Zone } from '../scene.ts'
-import { textIn } from '../file/written-lists.ts'
 import { canFillZones, type ChangedPlace, renewZones } from './zone-fill.ts'
 
 /**
@@ -28,14 +27,8 @@ export async function withMovedGround(
     ),
   )
   const { fills, unfilled } = await renewedGround(after, changes, rules)
-  const { lists } = writtenBoard(data)
-  const written = new Map(after.root.slice(1).map((node, index) => [node, lists[index]!]))
-  const changed = [...fills].map(([{ node }, fill]) => {
-    const list = written.get(node)!
-    const text = Buffer.from(patch(textIn(list), node, filledZone(after, node, fill)))
-    return [list, { name: list.name, data: text, start: 0, end: text.length }] as const
-  })
-  return { data: changed.length > 0 ? withLists(writtenBoard(data), new Map(changed)).data : data, unfilled }
+  const zones = [...fills].map(([{ node }, fill]) => [node, filledZone(after, node, fill)] as const)
+  return { data: withChanged(data, after, new Map(zones)), unfilled }
 }
 
 /**
