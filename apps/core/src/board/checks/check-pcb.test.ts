@@ -127,6 +127,11 @@ test.each<[string, string, string[]]>([
   ],
   ['courtyards that are open', joined + line + gapped(10, 0.5), ['malformed_courtyard']],
   ['a hole through a track', joined + line + hole(10, 5, 3.2), ['hole_clearance']],
+  [
+    'a track 0.24 mm beside a large hole',
+    joined + line + hole(15, 12, 8) + track('19.319 12.425', '25 12.985', 'X'),
+    ['hole_clearance'],
+  ],
   ['a hole beside a track', joined + line + hole(10, 7, 3.2), []],
   ['a via with hardly any copper', joined + line + via(10, 5, 'B', 0.35), ['annular_width']],
   ['a track that is too thin', joined + line + track('6 5', '14 5', 'B', 0.1), ['track_width']],

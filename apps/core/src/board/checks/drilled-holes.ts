@@ -1,10 +1,9 @@
 import { num } from '@orvenix/common/kicad/tree'
 import { type Body, closePairs, disc } from '../pcb/close-pairs.ts'
-import { type Copper, ringOf } from '../pcb/copper/copper.ts'
-import { holeShape, isBareHole } from '../pcb/pads.ts'
+import { type Copper, holeOutline, ringOf } from '../pcb/copper/copper.ts'
+import { isBareHole } from '../pcb/pads.ts'
 import type { DesignRules } from '../pcb/rules.ts'
 import type { BoardScene } from '../pcb/scene.ts'
-import { flatten } from '../shapes.ts'
 import { item, itemOf } from './board-items.ts'
 import { hasRemovedRings } from './removed-rings.ts'
 import { type Finding, type FindingItem, inWords } from './findings.ts'
@@ -33,7 +32,7 @@ export function openHoles({ parts }: BoardScene, copper: Copper[], rules: Design
           kind: 'hole',
           net: '',
           layers: -1,
-          outlines: [{ points: flatten(holeShape(pad.hole).points), radius: 0, filled: true }],
+          outlines: [holeOutline(pad.hole)],
           clearance: Math.max(own, rules.holeClearance),
           item: item(`Hole of ${part.ref}`, pad.x, pad.y, pad.node),
         },

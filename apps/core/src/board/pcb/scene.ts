@@ -50,6 +50,7 @@ export interface BoardScene {
   layers: BoardLayer[]
   /** The names of the copper layers, from the front to the back. */
   copper: string[]
+  /** Since KiCad 10, files don't list them any more: only their pads name them. */
   nets: string[]
   outline: Outline
   /** Lines and areas that are drawn on the board itself. */
@@ -173,12 +174,13 @@ export function sceneOf(root: KicadList, known?: KnownItems, knownCopperTexts?: 
   }
   const copperTexts = knownCopperTexts ?? whenNeeded(() => textsOn(true))
   const texts = whenNeeded(() => [...copperTexts(), ...textsOn(false)])
+  const nets = new Set([...context.nets.values(), ...parts.flatMap(({ pads }) => pads.map(({ net }) => net))])
   return {
     version: boardVersion(root),
     thickness: num(child(root, 'general') ?? [], 'thickness', 1, 1.6) || 1.6,
     layers: context.layers,
     copper: context.copper,
-    nets: [...context.nets.values()].filter(Boolean),
+    nets: [...nets].filter(Boolean),
     outline,
     drawings,
     get texts() {

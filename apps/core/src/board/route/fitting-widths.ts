@@ -9,9 +9,13 @@ export interface FittingWidths {
   wider: Map<string, number>
 }
 
-/** A track for much current is wider than the pins of a chip are apart: it begins narrow there, and is widened once it lies. */
-export function fittingWidths({ nets, parts }: BoardScene, rules: DesignRules): FittingWidths {
-  const usual = rules.of('').trackWidth
+/**
+ * A track for much current is wider than the pins of a chip are apart: it begins narrow there, and is widened once it lies. None
+ * gets narrower than the usual ones, or than the designer's own.
+ */
+export function fittingWidths({ nets, parts, tracks }: BoardScene, rules: DesignRules): FittingWidths {
+  const drawn = tracks.reduce((least, { width }) => Math.min(least, width), Infinity)
+  const usual = Math.min(rules.of('').trackWidth, Math.max(rules.leastTrack, drawn))
   const wider = new Map<string, number>()
   const fitting = new Map<string, NetClass>()
   const byWidth = new Map<string, NetClass>()

@@ -4,8 +4,8 @@ import { designRules } from '../pcb/rules.ts'
 import { readBoard } from '../pcb/scene.ts'
 import { widerTracks } from './wider-tracks.ts'
 
-const pad = (at: string, net: string) => `(footprint "Pad" (layer "F.Cu") (at ${at})
-  (pad "1" smd rect (at 0 0) (size 0.3 0.3) (layers "F.Cu") (net "${net}")))`
+const pad = (at: string, net: string, more = '') => `(footprint "Pad" (layer "F.Cu") (at ${at})
+  (pad "1" smd rect (at 0 0) (size 0.3 0.3) (layers "F.Cu") ${more} (net "${net}")))`
 
 test('a track becomes as wide as others leave it room, and stays one way', async () => {
   const scene =
@@ -27,4 +27,12 @@ test('a track becomes as wide as others leave it room, and stays one way', async
   expect(new Set(pieces.map(({ id }) => id)).size).toBe(pieces.length)
   expect(wider).toMatchObject({ length: 20, narrow: { least: 0.3 } })
   expect(wider.narrow.length).toBeLessThan(2)
+})
+
+test('a wide track isn’t laid bare by the opening around a pad', async () => {
+  const scene = readBoard(`(kicad_pcb (version 20241229) (layers (0 "F.Cu" signal) (2 "B.Cu" signal) (5 "F.Mask" user))
+    ${pad('5 5', 'VIN')} ${pad('5 5.65', 'EN', '(solder_mask_margin 0.3)')} ${pad('5.4 5', 'VIN')}
+    (segment (start 5 5) (end 5.4 5) (width 0.25) (layer "F.Cu") (net "VIN")))`)
+  const { narrow } = await widerTracks(scene, designRules(scene.root), { net: 'VIN', width: 1 })
+  expect(narrow.least).toBe(0.4)
 })

@@ -3,7 +3,15 @@ import { decimal } from '@orvenix/common/kicad/pose'
 import { type KicadList, type KicadNode, q } from '@orvenix/common/kicad/tree'
 import type { Point } from '@orvenix/common/polygons'
 import { type Body, closePairs } from '../pcb/close-pairs.ts'
-import { areOne, bareHoles, boardCopper, clearanceBetween, type Copper, ringOf } from '../pcb/copper/copper.ts'
+import {
+  areOne,
+  bareAround,
+  bareHoles,
+  boardCopper,
+  clearanceBetween,
+  type Copper,
+  ringOf,
+} from '../pcb/copper/copper.ts'
 import { edgeLines } from '../pcb/edges.ts'
 import type { DesignRules } from '../pcb/rules.ts'
 import type { BoardScene } from '../pcb/scene.ts'
@@ -88,7 +96,9 @@ export const narrowNote = ({ length, narrow }: WiderNet, width: number): string 
     : undefined
 
 const gapBetween = (track: Copper, other: Copper, rules: DesignRules) =>
-  areOne(track, other) ? 0 : Math.max(clearanceBetween(track, other, rules), rules.holeClearance - ringOf(other))
+  areOne(track, other)
+    ? 0
+    : Math.max(clearanceBetween(track, other, rules), rules.holeClearance - ringOf(other), bareAround(other))
 
 /** Arcs stay in one piece. */
 function stretchesOf(of: Stretch['of']): Stretch[] {

@@ -2,7 +2,7 @@ import { worldPoint } from '@orvenix/common/kicad/pose'
 import { child, num, type KicadList } from '@orvenix/common/kicad/tree'
 
 import { type Body, disc, type Outline } from '../close-pairs.ts'
-import { holeShape, isBareHole, padOffset, padShapes, type BoardPad } from '../pads.ts'
+import { type BoardPad, type Hole, isBareHole, padOffset, padShapes } from '../pads.ts'
 import { hasPadstack, padOn, viaSizeOn } from '../padstacks.ts'
 import { plainText, textOf } from '../../read.ts'
 import type { DesignRules } from '../rules.ts'
@@ -121,6 +121,13 @@ export function clearanceOf(copper: Copper, rules: DesignRules): number {
   return Math.max(own, rules.leastClearance, rules.holeClearance - ringOf(copper))
 }
 
+/** The exact edge of a drilled hole, which has round ends. */
+export function holeOutline(hole: Hole): Outline {
+  const radius = Math.min(hole.width, hole.height) / 2
+  const [right, down] = [hole.width / 2 - radius, hole.height / 2 - radius]
+  return { points: [worldPoint(hole, -right, -down), worldPoint(hole, right, down)], radius, filled: false }
+}
+
 /** A drilled hole without copper, and how far copper has to stay away from it. */
 export type BareHole = Body & { clearance: number }
 
@@ -128,12 +135,14 @@ export function bareHoles({ parts }: BoardScene, rules: DesignRules): BareHole[]
   return parts.flatMap((part) =>
     part.pads.flatMap((pad) => {
       if (!pad.hole || !isBareHole(pad)) return []
-      const outlines = [{ points: flatten(holeShape(pad.hole).points), radius: 0, filled: true }]
       const own = num(pad.node, 'clearance') || num(part.node, 'clearance')
-      return [{ layers: -1, outlines, clearance: Math.max(own, rules.holeClearance) }]
+      return [{ layers: -1, outlines: [holeOutline(pad.hole)], clearance: Math.max(own, rules.holeClearance) }]
     }),
   )
 }
+
+/** How far new tracks of others stay away from a pad: its opening in the solder mask would lay them bare. */
+export const bareAround = (copper: Copper): number => (copper.kind === 'pad' ? Math.max(...copper.pad.maskMargin) : 0)
 
 /** The copper around a drilled hole at its narrowest. */
 export function ringOf(copper: Copper): number {
