@@ -27,9 +27,9 @@ export function useProjectBlob(projectId: Id, path: Id) {
     queryKey,
     queryFn:
       projectId && path
-        ? async () => {
+        ? async ({ signal }) => {
             const previous = cache.getQueryData<Blob | null>(queryKey)
-            const fresh = await existing(client.readFileBlob(projectId, path, { expected: false }))
+            const fresh = await existing(client.readFileBlob(projectId, path, { expected: false, signal }))
             return reuseUnchangedProjectBlob(previous, fresh)
           }
         : skipToken,

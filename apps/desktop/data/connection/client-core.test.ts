@@ -64,16 +64,19 @@ test('an unchanged file is sent once, a changed one again, also with the size an
   const { id, path: folder } = await client.createProject('USB timer')
   const file = join(folder, 'board.kicad_pcb')
   await client.writeFile(id, 'board.kicad_pcb', 'R1')
-  const read = () => client.readFileBlob(id, 'board.kicad_pcb')
-  const known = await vi.waitFor(async () => {
-    const [before, now] = [await read(), await read()]
-    expect(now).toBe(before)
-    return now
-  })
+  await client.writeFile(id, 'film.mp4', new Blob([new Uint8Array(70 * 1024 * 1024)]))
+  const readTwice = (path: string) =>
+    vi.waitFor(async () => {
+      const [before, now] = [await client.readFileBlob(id, path), await client.readFileBlob(id, path)]
+      expect(now).toBe(before)
+      return now
+    })
+  const known = await readTwice('board.kicad_pcb')
+  await readTwice('film.mp4')
   const { atime, mtime } = await stat(file)
   await writeFile(file, 'R2')
   await utimes(file, atime, mtime)
-  expect(await (await read()).text()).toBe('R2')
+  expect(await client.readFile(id, 'board.kicad_pcb')).toBe('R2')
   expect(await known.text()).toBe('R1')
   await client.writeFile(id, 'board.kicad_pcb', 'R3')
   expect(await client.readFile(id, 'board.kicad_pcb')).toBe('R3')

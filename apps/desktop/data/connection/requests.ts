@@ -29,6 +29,7 @@ export interface RequestOptions extends RequestInit {
 export interface ReadOptions {
   /** Whether the file should be there. The browser's console tells of each that isn't, unless one says so beforehand. */
   expected?: boolean
+  signal?: AbortSignal
 }
 
 /** How often a job is asked for whose end an event should tell. */
@@ -121,10 +122,10 @@ export class CoreRequests {
   }
 
   /** The file as it is now. While it stays the same this is mostly the same object, whose digest is known. */
-  readFileBlob(projectId: string, file: string, { expected = true }: ReadOptions = {}): Promise<Blob> {
+  readFileBlob(projectId: string, file: string, { expected = true, signal }: ReadOptions = {}): Promise<Blob> {
     return this.#files.read(this.fileUrl(projectId, file), async (url, known) => {
       const headers = this.headers(known ? { 'If-None-Match': known } : {})
-      const response = await this.#send(expected ? url : `${url}?missing=empty`, { headers })
+      const response = await this.#send(expected ? url : `${url}?missing=empty`, { headers, signal })
       if (response.status === 204) throw new CoreHttpError(404, file, 'Not Found')
       if (!response.ok && response.status !== 304) throw new CoreHttpError(response.status, file, response.statusText)
       return response

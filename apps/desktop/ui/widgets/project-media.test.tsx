@@ -1,7 +1,10 @@
+import type { ReactNode } from 'react'
 import { expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { projectWith } from '../../../../tests/answering-core.tsx'
+import { CoreClient } from '../../data/connection/client.ts'
+import { CoreProvider } from '../../data/connection/provider.tsx'
 import { ProjectImage } from './project-image.tsx'
 import { ProjectVideo } from './project-video.tsx'
 
@@ -47,6 +50,25 @@ test('an image is loaded again when its bytes have changed, not when they were o
   await rerender(shown('b.svg'))
   expect(image().query()).toBeNull() // rather than the picture of the other file
   await expect.element(image()).toHaveProperty('naturalWidth', 80)
+})
+
+test('a video is no longer read once another file is chosen', async () => {
+  const reading: (AbortSignal | null | undefined)[] = []
+  const fetch = (_url: unknown, init?: RequestInit) => {
+    reading.push(init?.signal)
+    return new Promise<Response>(() => {})
+  }
+  const client = new CoreClient({ baseUrl: 'http://localhost:1', token: 't', fetch })
+  const wrapper = ({ children }: { children: ReactNode }) => (
+    <CoreProvider client={client} subscribe={() => ({ close() {} })}>
+      {children}
+    </CoreProvider>
+  )
+  const video = (path: string) => <ProjectVideo projectId="p" path={path} size={3 * 2 ** 20} />
+  const { rerender } = await render(video('long.mp4'), { wrapper })
+  await expect.element(page.getByText('Reading 3.0 MB…')).toBeVisible()
+  await rerender(video('short.mp4'))
+  await expect.poll(() => reading.map((signal) => signal?.aborted)).toEqual([true, false])
 })
 
 test('a video that fails as a thumbnail says so without a button; a GIF is a picture', async () => {

@@ -1,5 +1,6 @@
 import type { Id } from '../../data/connection/query-keys.ts'
 import { Button } from '../kit/button.tsx'
+import { formatFileSize } from '../kit/byte-size.ts'
 import { cn } from '../kit/cn.ts'
 import { basename } from '../kit/file-kinds.ts'
 import { useProjectMedia } from './project-media.ts'
@@ -11,13 +12,20 @@ interface Props {
   className?: string
   /** A still first frame without controls. */
   thumbnail?: boolean
+  /** In bytes: tells those who wait for how much. */
+  size?: number
 }
 
-export function ProjectVideo({ projectId, path, className, thumbnail = false }: Props) {
+export function ProjectVideo({ projectId, path, className, thumbnail = false, size }: Props) {
   const video = useProjectMedia(projectId, path)
   if (!projectId) return <span className="zq-hint">{path}</span>
   if (video.retrying || video.loading) {
-    return <div role="status" aria-label="Loading video preview" className={cn('zq-skeleton h-40 w-full', className)} />
+    return (
+      <>
+        <div role="status" aria-label="Loading video preview" className={cn('zq-skeleton h-40 w-full', className)} />
+        {size !== undefined && <p className="zq-hint">Reading {formatFileSize(size)}…</p>}
+      </>
+    )
   }
   const failure = video.unreadable
     ? 'Could not load video.'

@@ -72,7 +72,7 @@ function Body({ projectId, file, appearance }: BodyProps) {
       </div>
     )
   }
-  if (appearance.preview === 'video') return <ProjectVideo projectId={projectId} path={path} />
+  if (appearance.preview === 'video') return <ProjectVideo projectId={projectId} path={path} size={size} />
   if (appearance.preview === 'text') {
     if (size <= MAX_TEXT_BYTES) return <TextFile projectId={projectId} path={path} />
     return <p>This file is too large to preview. Limit: 1 MB.</p>
