@@ -51,6 +51,9 @@ export const EARLIER_FILES = 'backups'
 export const earlierFolder = (path: string): string | undefined =>
   /^(backups\/[\d-]+T[\d-]+Z-before-[^/]+)\//.exec(path)?.[1]
 
+/** What a tool did after it had kept files in this folder, in words. */
+export const changeAfter = (folder: string): string => folder.replace(/^.*?-before-/, '').replaceAll('-', ' ')
+
 /** What is known of the printed case for the project's board, and its two parts. */
 export const ENCLOSURE_PATH = 'enclosure.json'
 export const [CASE_BASE_PATH, CASE_LID_PATH] = ['exports/enclosure.stl', 'exports/enclosure-lid.stl']

@@ -1,6 +1,6 @@
 import { messageOf } from '@orvenix/common/message-of'
 import { sha256 } from '@orvenix/common/node/sha256'
-import { PCB_PATH } from '@orvenix/model/project-files'
+import { changeAfter, earlierFolder, PCB_PATH } from '@orvenix/model/project-files'
 import type { ReadableProject } from '../projects/project.ts'
 import { readManifest } from '../projects/projects.ts'
 import { Refusal } from '../base/refusal.ts'
@@ -29,18 +29,27 @@ export interface BoardHistory {
   problems: string[]
 }
 
-export async function boardHistory(project: ReadableProject, pcbPath: string, limit: number): Promise<BoardHistory> {
+/** `all`: also the states that tools have kept before they changed the board, which nobody has chosen. */
+export async function boardHistory(
+  project: ReadableProject,
+  pcbPath: string,
+  limit: number,
+  all = false,
+): Promise<BoardHistory> {
   const problems: string[] = []
-  const [saved, commits, exported] = await Promise.all([
+  const [saved, commits, exported, kept] = await Promise.all([
     savedPoints(project),
     committed(project, pcbPath, limit).catch((error: unknown) => {
       problems.push(messageOf(error))
       return []
     }),
     exportedBoards(project, pcbPath),
+    all ? keptBoards(project, pcbPath) : [],
   ])
   const points = saved.points.flatMap((point) => savedRevision(project, point, pcbPath) ?? [])
-  const older = [...commits, ...exported, ...points].toSorted(
+  const chosen = [...commits, ...exported, ...points]
+  const known = new Set(chosen.map(({ content }) => content))
+  const older = [...chosen, ...kept.filter(({ content }) => !known.has(content))].toSorted(
     (a, b) => Date.parse(a.date ?? '') - Date.parse(b.date ?? ''),
   )
   const shown = older.slice(Math.max(0, older.length - limit + 1))
@@ -138,5 +147,20 @@ async function exportedBoards(project: ReadableProject, path: string): Promise<R
   )
   return Promise.all(
     found.map(async (file) => ({ ...(await fileRevision(project, 'export', file.path)), date: file.mtime })),
+  )
+}
+
+/** The board as it was before tools have replaced it. */
+async function keptBoards(project: ReadableProject, path: string): Promise<Revision[]> {
+  const found = (await project.files()).flatMap((file) => {
+    const folder = earlierFolder(file.path)
+    return folder !== undefined && file.path === `${folder}/${path}` ? [{ ...file, next: changeAfter(folder) }] : []
+  })
+  return Promise.all(
+    found.map(async ({ path: kept, mtime, next }) => ({
+      ...(await fileRevision(project, 'file', kept)),
+      title: `Before ${next}`,
+      date: mtime,
+    })),
   )
 }

@@ -6,6 +6,7 @@ import { BoardTimeline, BoardView, RevisionComparison } from '@orvenix/model/boa
 import { expect, vi } from 'vitest'
 import { hasGit } from '../../../../../tests/program.ts'
 import { test, type TestApp } from '../../../../../tests/served-routes.ts'
+import { replaceFiles } from '../../projects/earlier-files.ts'
 import { pcbToolJson } from '../../../../desktop/data/inspections/tool-reply.ts'
 
 const lamp = await readFile(new URL('../../board/fixtures/lamp.kicad_pcb', import.meta.url), 'utf8')
@@ -60,6 +61,23 @@ test('tells what has changed since a point that was saved', async ({ app }) => {
   const marked = '<g class="bp-part" data-ref="R1" data-role="changed">'
   expect(to.drawing).toContain(marked)
   expect(await view()).toMatchObject({ baseline: { label: 'First' }, drawing: expect.stringContaining(marked) })
+})
+
+test('what a tool has kept can be compared, unless it was saved as well', async ({ app }) => {
+  const { project, save, timeline, compare, view } = await lampProject(app)
+  await save('First')
+  for (const x of [112, 114]) {
+    const next = { [pcbPath]: lamp.replace('(at 110 60 90)', `(at ${x} 60 90)`) }
+    await project.change((writer) => replaceFiles(project, writer, 'another-board', next))
+  }
+  const { entries } = await timeline()
+  expect(entries).toMatchObject([
+    { title: 'First' },
+    { title: 'Before another board', changes: { moved: 1 } },
+    { ref: 'worktree', changes: { moved: 1 } },
+  ])
+  expect(await compare(entries[1]!.ref, 'worktree')).toMatchObject({ changes: [{ toRef: 'R1', distance: 2 }] })
+  expect((await view()).baseline?.label).toBe('First')
 })
 
 test.runIf(hasGit)('lists the commits of a repository, for a copied board those of the original', async ({ app }) => {

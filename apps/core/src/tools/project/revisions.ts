@@ -8,7 +8,7 @@ import {
   type TimelineEntry,
 } from '@orvenix/model/board-workspace'
 import { PcbPath } from '@orvenix/model/paths'
-import { earlierFolder, PCB_PATH } from '@orvenix/model/project-files'
+import { PCB_PATH } from '@orvenix/model/project-files'
 import { text } from '@orvenix/model/fields'
 import { mapWithLimit } from '@orvenix/common/tasks'
 import * as z from 'zod'
@@ -24,8 +24,6 @@ import { defineTool } from '../tool.ts'
 
 /** So many pins are told of a part. */
 const MOST_PINS = 8
-/** So many of the states that tools have kept are named. */
-const MOST_KEPT = 6
 
 /** Git gives the next revisions while one is read. */
 const READ_AHEAD = 3
@@ -37,16 +35,11 @@ export const boardRevisionTimeline = defineTool({
   toolset: 'revisions',
   title: 'List the revisions of a board',
   description:
-    'The saved points, Git commits and exports of a board file, the oldest first and its current state ("worktree") last, with the number of parts that each has changed.',
+    'The saved points, Git commits and exports of a board file and what tools have kept before they changed it, the oldest first and its current state ("worktree") last, with the number of parts that each has changed.',
   args: z.object({ pcbPath, limit: z.int().min(1).max(200).default(40) }),
   answer: BoardTimeline,
-  async forAgents({ entries, truncated, problems = [] }, { args: { pcbPath: path }, project }) {
-    const files = (await project.files()).map((file) => file.path)
-    const kept = files.filter((file) => {
-      const folder = earlierFolder(file)
-      return folder !== undefined && file === `${folder}/${path}`
-    })
-    return [
+  forAgents: ({ entries, truncated, problems = [] }) =>
+    [
       ...(truncated ? ['There are older ones.'] : []),
       ...entries.map(({ ref, title, date, changes }) => {
         const counts = Object.entries(changes ?? {}).flatMap(([kind, count]) => (count > 0 ? [`${count} ${kind}`] : []))
@@ -55,21 +48,15 @@ export const boardRevisionTimeline = defineTool({
       ...(entries.some(({ changes }) => changes && Object.values(changes).every((count) => count === 0))
         ? ['Only parts are counted here. board_revision_compare tells of tracks and sizes, too.']
         : []),
-      ...(kept.length > 0 ? ['Kept before tools changed the board, the newest last:'] : []),
-      ...kept
-        .toSorted()
-        .slice(-MOST_KEPT)
-        .map((file) => `file:${file}`),
-      ...(entries.length < 2 && !truncated && kept.length === 0
+      ...(entries.length < 2 && !truncated
         ? ['No earlier state was kept: nothing tells what has changed.']
         : []),
       ...problems,
-    ].join('\n')
-  },
+    ].join('\n'),
   readOnly: true,
   async run({ pcbPath: path, limit }, { project }) {
     // One more than is listed, or the oldest of these would look like the board's first one.
-    const { revisions, truncated, problems } = await boardHistory(project, path, limit + 1)
+    const { revisions, truncated, problems } = await boardHistory(project, path, limit + 1, true)
     // Whoever opens a history sees the last two boards first: they are drawn while the changes are counted.
     const boards = revisions.filter(({ content }, index) => content !== revisions[index + 1]?.content)
     for (const shown of boards.slice(-2)) viewOf(shown).catch(() => {}) // told below
