@@ -23,3 +23,9 @@ export function isRailNet(name: string): boolean {
   const leaf = netName(name)
   return GROUND_NET.test(leaf) || POWER_NET.test(leaf)
 }
+
+/** The volts in a rail's name, such as 3.3 in "+3V3" and "3.3V"; undefined where it says more, or none. */
+export function railVolts(name: string): number | undefined {
+  const [, whole, tenths] = /^([+-]?\d+(?:\.\d+)?)V(\d*)$/i.exec(name) ?? []
+  return whole === undefined ? undefined : Number(tenths ? `${whole}.${tenths}` : whole)
+}

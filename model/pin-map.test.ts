@@ -21,6 +21,8 @@ test.each([
   ['SDA', '3V3', 'differs'],
   ['GND', '+3V3', 'conflict'],
   ['VCC', '5V', 'conflict'],
+  ['+3V3', '3.3V', 'match'],
+  ['+5V', '-5V', 'conflict'],
   ['unconnected-(J1-Pad3)', 'SDA', 'unnamed'],
   [undefined, 'SDA', 'unnamed'],
 ])('%s against %s is "%s"', (a, b, kind) => expect(pinKind(a, b)).toBe(kind))

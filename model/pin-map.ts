@@ -1,6 +1,6 @@
 import { compareNames } from '@orvenix/common/collate'
 import * as z from 'zod'
-import { GROUND_NET, isRailNet, namedNet, netName, POWER_NET } from './net-names.ts'
+import { GROUND_NET, isRailNet, namedNet, netName, POWER_NET, railVolts } from './net-names.ts'
 import type { PartEndpoint, PartLink, PartPinPair } from './part-links.ts'
 
 /** What two joined pins say about each other by the names of their nets. */
@@ -41,7 +41,8 @@ interface PartWithNets {
 export function pinKind(aNet: string | undefined, bNet: string | undefined): PinKind {
   const [a, b] = [namedNet(aNet), namedNet(bNet)]
   if (a === null || b === null) return 'unnamed'
-  if (a.toLowerCase() === b.toLowerCase()) return 'match'
+  const volts = railVolts(a)
+  if (a.toLowerCase() === b.toLowerCase() || (volts !== undefined && volts === railVolts(b))) return 'match'
   const power = [a, b].filter((name) => POWER_NET.test(name)).length
   const ground = [a, b].filter((name) => GROUND_NET.test(name)).length
   return power === 2 || (power === 1 && ground === 1) ? 'conflict' : 'differs'

@@ -48,9 +48,7 @@ export const boardRevisionTimeline = defineTool({
       ...(entries.some(({ changes }) => changes && Object.values(changes).every((count) => count === 0))
         ? ['Only parts are counted here. board_revision_compare tells of tracks and sizes, too.']
         : []),
-      ...(entries.length < 2 && !truncated
-        ? ['No earlier state was kept: nothing tells what has changed.']
-        : []),
+      ...(entries.length < 2 && !truncated ? ['No earlier state was kept: nothing tells what has changed.'] : []),
       ...problems,
     ].join('\n'),
   readOnly: true,

@@ -24,7 +24,7 @@ export function relayPresentation(
   const hasSwitch = setting.relay !== undefined
   const turnOff = hasSwitch ? ({ label: 'Turn off', next: 'off' } as const) : undefined
   if (relay === undefined) {
-    const detail = 'This Tallvine daemon predates the relay. Update it to reach this computer from outside the tailnet.'
+    const detail = 'There is none here. Phones reach this computer only on the tailnet or LAN.'
     return { state: 'unsupported', title, detail }
   }
   if (setting.relay === 'off') {

@@ -45,7 +45,7 @@ test('this machine’s own address can’t be preferred', () => {
 const now = Date.parse('2027-01-01T12:00:00Z')
 const connected = { connected: true, url: 'wss://eu.tallvine.example/dial' }
 test.each<[RemoteStatus['relay'], Partial<RemoteSettings>, string, string, string | undefined]>([
-  [undefined, { relay: 'off' }, 'unsupported', 'predates the relay', undefined],
+  [undefined, { relay: 'off' }, 'unsupported', 'There is none here', undefined],
   [connected, { relay: 'off' }, 'off', 'Off.', 'auto'],
   [null, { relay: 'auto' }, 'connecting', 'Waiting for a tallvine.example sign-in', 'off'],
   [null, {}, 'off', 'Not configured.', undefined],

@@ -138,7 +138,7 @@ function RemoteSettingsHere() {
           />
         )}
       </div>
-      <h3 className="pt-3 pb-1">Reachable at</h3>
+      <h3 className="pt-3 pb-1">{status?.enabled ? 'Reachable at' : 'Reachable, once it is on, at'}</h3>
       {remote.isPending ? (
         <Spinner />
       ) : (

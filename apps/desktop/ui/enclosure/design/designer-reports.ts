@@ -77,6 +77,7 @@ export function reportTo({ view, history }: EnclosureDesigner, tell: Callbacks):
 
 const CLOSED: Partial<DesignerChoices> = {
   advanced: false,
+  choosingBoards: false,
   connectionsOpen: false,
   reviewOpen: false,
   exportOpen: false,

@@ -11,7 +11,7 @@ import { Tooltip } from '../../kit/popups/tooltip.tsx'
 import { Numbers } from '../case/numbers.tsx'
 import type { EnclosureDesigner } from '../design/designer.ts'
 import { actionsDisabled, mountingBoards } from '../design/designer-state.ts'
-import { enclosureFileLabel } from '../geometry/board-files.ts'
+import { enclosureFileLabel, enclosureSourceBoards } from '../geometry/board-files.ts'
 import { enclosureConnectionError } from './connection-error.ts'
 import { LENGTH_LIMITS, type Port, SLACK_LIMITS, USUAL_CABLE, withCable, withCableChanged } from './planning.ts'
 
@@ -23,6 +23,7 @@ export function ConnectionsPanel({ designer }: { designer: EnclosureDesigner }) 
     <EnclosureConnections
       design={state.design}
       boards={mountingBoards(state)}
+      hasOthers={enclosureSourceBoards(state.files).length > state.design.boards.length}
       disabled={actionsDisabled(state)}
       onChange={(design) => designer.edit(design, 'Edit connections')}
       onClose={() => designer.set({ connectionsOpen: false, showPlugs: false })}
@@ -33,12 +34,14 @@ export function ConnectionsPanel({ designer }: { designer: EnclosureDesigner }) 
 interface Props {
   design: EnclosureDesign
   boards: readonly CheckedBoard[]
+  /** The project has boards that aren't in the case. */
+  hasOthers: boolean
   onChange: (design: EnclosureDesign) => void
   onClose: () => void
   disabled: boolean
 }
 
-function EnclosureConnections({ design, boards, onChange, onClose, disabled }: Props) {
+function EnclosureConnections({ design, boards, hasOthers, onChange, onClose, disabled }: Props) {
   const withPorts = boards.filter(
     ({ placement, features }) =>
       features.connectors?.length && design.boards.some(({ path }) => path === placement.path),
@@ -52,6 +55,11 @@ function EnclosureConnections({ design, boards, onChange, onClose, disabled }: P
       onClose={onClose}
     >
       <p className="zq-hint">Choose a board and connector at each end to add a cable guide.</p>
+      {hasOthers && (
+        <p className="zq-hint mt-2">
+          Only boards in the case are listed. Add others with Generate enclosure › Choose multiple boards.
+        </p>
+      )}
       <fieldset disabled={disabled} className="mt-3 grid min-w-0 gap-3">
         {design.connections && design.connections.length > 0 && (
           <ul className="divide-y divide-line border-y border-line">
@@ -155,7 +163,7 @@ const CableOptions = ({ cable, ends, onChange, note }: CableOptionsProps) => (
 
 const UNSET: Port = { boardPath: '', ref: '' }
 
-function NewConnection({ design, boards, disabled, onChange }: Omit<Props, 'onClose'>) {
+function NewConnection({ design, boards, disabled, onChange }: Omit<Props, 'onClose' | 'hasOthers'>) {
   const [from, setFrom] = useState(UNSET)
   const [to, setTo] = useState(UNSET)
   const [size, setSize] = useState(USUAL_CABLE)
