@@ -174,7 +174,7 @@ test('an answer that begins late stands before the messages that wait for it', a
 test.for([
   ['approve', 'Saved.', { decision: 'approve', by: 'desktop' }],
   ['deny', 'The user did not allow this call.', { decision: 'deny', by: 'desktop' }],
-  ['nobody answers', 'The user did not allow this call.', { decision: 'deny', by: 'timeout' }],
+  ['nobody answers', 'Nobody has said whether this call is allowed.', { decision: 'deny', by: 'timeout' }],
 ] as const)('a supervised run waits before it changes something: %s', async ([decision, text, part], { app }) => {
   const { id, project, send, messages, finished } = await newThread(app, 'supervised')
   await send('save')

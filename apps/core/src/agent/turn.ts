@@ -95,6 +95,8 @@ export interface BoardFinisher {
 
 type Part<Type extends MessagePart['type']> = Extract<MessagePart, { type: Type }>
 
+const isApproved = ({ decision }: Part<'approval'>): boolean => decision === 'approve'
+
 /** What runs work with. */
 export interface RunServices extends Toolbox {
   settings: StoredRecord<Settings>
@@ -162,7 +164,7 @@ export class LiveTurn {
       callUnseen: (tool, args) => this.#resultOf(tool, args, false),
       ask: (question, options) => this.#ask(question, options),
       show: (tool, input) => this.#show(tool, input),
-      approve: (tool, input, summary) => this.#approve(tool, input, summary),
+      approve: async (tool, input, summary) => isApproved(await this.#approve(tool, input, summary)),
       approveCommands: (tool, input, summary) => this.#approveCommands(tool, input, summary),
       usage: (used) => this.#emit({ topic: 'agent.usage', ...used }),
     }
@@ -248,8 +250,12 @@ export class LiveTurn {
     try {
       const tool = toolNamed(this.#services, name)
       const asks = this.#supervised && !tool.readOnly && !allowed
-      const mayRun = !asks || (await this.#approve(name, args, summaryOf(tool, args)))
-      if (!mayRun) return { text: 'The user did not allow this call.', isError: true }
+      const answered = asks ? await this.#approve(name, args, summaryOf(tool, args)) : undefined
+      if (answered?.decision === 'deny') {
+        const isOver = answered.by === 'timeout'
+        const text = isOver ? 'Nobody has said whether this call is allowed.' : 'The user did not allow this call.'
+        return { text, isError: true }
+      }
       const answer = await callTool(
         this.#services,
         { name, args, projectId: thread.projectId ?? undefined },
@@ -262,7 +268,7 @@ export class LiveTurn {
     }
   }
 
-  async #approve(tool: string, input: unknown, summary: string, forChat?: true): Promise<boolean> {
+  async #approve(tool: string, input: unknown, summary: string, forChat?: true): Promise<Part<'approval'>> {
     const requestId = randomUUID()
     const about = { requestId, tool, input, summary, ...(forChat && { forChat }) }
     const part: Part<'approval'> = { type: 'approval', ...about, decision: 'pending' }
@@ -276,13 +282,13 @@ export class LiveTurn {
       if (this.#approvals.has(requestId)) this.decide(requestId, 'deny', 'timeout')
     })
     await this.#orAborted(settled).finally(() => over.abort())
-    return part.decision === 'approve'
+    return part
   }
 
   #approveCommands(tool: string, input: unknown, summary: string): Promise<boolean> {
     return this.#oneCommandAtATime(async () => {
       this.signal.throwIfAborted()
-      const mayRun = this.#conversation.mayRunCommands ?? (await this.#approve(tool, input, summary, true))
+      const mayRun = this.#conversation.mayRunCommands ?? isApproved(await this.#approve(tool, input, summary, true))
       if (mayRun) this.#conversation.mayRunCommands = true
       return mayRun
     })

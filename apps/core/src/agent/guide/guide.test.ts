@@ -258,10 +258,10 @@ test('the words of /shopping-list take in the parts, change items and end with w
 })
 
 test.for([
-  ['approve', 'desktop', 'answered'],
-  ['deny', 'desktop', 'open'],
-  ['nobody answers', 'timeout', 'open'],
-] as const)('a supervised guide waits before it writes: %s', async ([decision, by, status], { core, chat }) => {
+  ['approve', 'desktop', 'answered', /There is no net GNDA\./],
+  ['deny', 'desktop', 'open', /The user did not allow this call\.$/],
+  ['nobody answers', 'timeout', 'open', /Nobody has said whether this call is allowed\.$/],
+] as const)('a supervised guide waits before it writes: %s', async ([decision, by, status, said], { core, chat }) => {
   const { client } = await chat()
   const { id: projectId } = await boardProject(core, { 'board.kicad_pcb': lamp })
   const { comment } = await client.pinComment(projectId, {
@@ -278,7 +278,7 @@ test.for([
   const { parts, contentMd } = await answer()
   const approval = parts.find(({ type }) => type === 'approval')
   expect(approval).toMatchObject({ decision: decision === 'approve' ? 'approve' : 'deny', by })
-  expect(contentMd).toMatch(decision === 'approve' ? /There is no net GNDA\./ : /The user did not allow this call\.$/)
+  expect(contentMd).toMatch(said)
   expect((await client.listComments(projectId)).comments).toMatchObject([{ status }])
 })
 
