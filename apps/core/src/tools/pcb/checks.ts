@@ -16,6 +16,7 @@ import type { Board } from '../../projects/boards.ts'
 import { timestamp } from '../../base/clock.ts'
 import { boardFindings, schematicFindings } from '../../kicad/checks.ts'
 import { BUILT_IN, withEngine } from '../../kicad/engine.ts'
+import { isProbe, withProbe } from '../../kicad/own-rules.ts'
 import { inWorker } from '../../heavy/in-worker.ts'
 import { expectedPcb, expectedSourceSha256 } from '../../design/saved-pcb.ts'
 import { type SchematicFiles, schematicFiles } from '../../design/saved-schematic.ts'
@@ -48,6 +49,8 @@ export const verifyDrc = defineTool({
     const { settings, settingsSha256, files, damaged } = await judgedBy(board, 'drc')
     const ownRules = files[KICAD_RULES_PATH]
     const unread = `The board's own rules in ${board.prefix}${KICAD_RULES_PATH} were not checked.`
+    const probed = ownRules?.includes('(rule') ? withProbe(ownRules, data.toString()) : undefined
+    let isRefused = false
     const hasSchematic = (await board.find(SCHEMATIC_PATH)) !== undefined
     const compares = schematicParity && hasSchematic
     const sheets = compares ? await schematicFiles(board) : undefined
@@ -68,7 +71,9 @@ export const verifyDrc = defineTool({
       const notes = [
         by.note,
         damaged,
-        by.engine === BUILT_IN && ownRules?.includes('(rule') && unread,
+        by.engine === BUILT_IN
+          ? ownRules?.includes('(rule') && unread
+          : isRefused && `${unread} KiCad can't read them.`,
         hasSchematic && !compares && 'The board was not compared with its schematic.',
       ]
       const note = notes.filter(Boolean).join(' ') || undefined
@@ -77,13 +82,15 @@ export const verifyDrc = defineTool({
     }
     const checked = await withEngine(at, {
       doing: 'checks the board',
-      files: { ...files, [PCB_PATH]: data },
+      files: { ...files, ...(probed && { [KICAD_RULES_PATH]: probed }), [PCB_PATH]: data },
       async byKicad(kicad) {
         const [{ violations, unconnected_items }, { offBoard, schematic_parity }] = await Promise.all([
           boardFindings(kicad),
           inWorker('completeCheck', task, signal, { read: sheets?.read }),
         ])
-        return { violations: [...violations, ...offBoard], unconnected_items, schematic_parity }
+        isRefused = probed !== undefined && !violations.some(isProbe)
+        const found = violations.filter((finding) => !isProbe(finding))
+        return { violations: [...found, ...offBoard], unconnected_items, schematic_parity }
       },
       byUs: (until) => inWorker('checkBoard', { ...task, ownRules }, until, { read: sheets?.read }),
       async meanwhile(own, kicad) {
