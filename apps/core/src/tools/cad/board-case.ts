@@ -1,4 +1,5 @@
 import { posix } from 'node:path'
+import { messageOf } from '@orvenix/common/message-of'
 import { type BoardCase, EnclosureToolResult, VentFaces, VentPattern } from '@orvenix/model/board-case'
 import { PcbPath } from '@orvenix/model/paths'
 import * as z from 'zod'
@@ -6,7 +7,7 @@ import { caseNotes } from '../../board/case/case-notes.ts'
 import { casedBoard } from '../../board/case/cased-board.ts'
 import { caseBoard } from '../../design/case-boards.ts'
 import { caseFile, type CasePlace, caseStanding, OWN_CASE } from '../../design/saved-case.ts'
-import { Board } from '../../projects/boards.ts'
+import { Board, refuseNoBoard } from '../../projects/boards.ts'
 import { timestamp } from '../../base/clock.ts'
 import { inWorker } from '../../heavy/in-worker.ts'
 import { realShapes } from '../../design/board-displays.ts'
@@ -91,7 +92,7 @@ async function statusOf(board: Board, place: CasePlace): Promise<{ text: string;
   }
   const exists = files.stl !== undefined
   const there = { exists, board: seen && casedBoard(seen.features, seen.fit.pcbRevision), ...files }
-  if (!exists) return { text: 'No enclosure yet.', json: there }
+  if (!exists) return { text: await refuseNoBoard(board).then(() => 'No enclosure yet.', messageOf), json: there }
   const standing = await caseStanding(board, place)
   if (!standing) return { text: 'There is an enclosure that was made elsewhere.', json: there }
   const { made, issues, isOutdated } = standing

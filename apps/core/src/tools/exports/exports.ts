@@ -9,7 +9,7 @@ import { receiptPath } from '@orvenix/model/receipts'
 import * as z from 'zod'
 import { DRAWN_LAYERS } from '../../board/fabrication/layer-drawings.ts'
 import type { MadeFile } from '../../board/fabrication/made-file.ts'
-import { type Board, readAssembly, type Source } from '../../projects/boards.ts'
+import { type Board, readAssembly, refuseNoBoard, type Source } from '../../projects/boards.ts'
 import { now, timestamp } from '../../base/clock.ts'
 import { inWorker } from '../../heavy/in-worker.ts'
 import { type Done, withEngine } from '../../kicad/engine.ts'
@@ -158,7 +158,10 @@ export const exportZip = defineTool({
     const { paths, missing } = gerberFiles
       ? { paths: gerberFiles.map((name) => GERBER_FOLDER + name), missing: [] }
       : await savedFabricationFiles(board)
-    if (paths.length === 0) throw new Error('There is nothing to package yet. Export the Gerbers first.')
+    if (paths.length === 0) {
+      await refuseNoBoard(board)
+      throw new Error('There is nothing to package yet. Export the Gerbers first.')
+    }
     const sources = await Promise.all([...new Set(paths)].map((path) => board.read(path)))
     const entries = await Promise.all(
       sources.map(async ({ path, data }) => ({

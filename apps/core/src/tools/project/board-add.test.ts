@@ -7,10 +7,15 @@ test('of a product whose boards lie in folders, each circuit says for which one 
   const call = (name: string, args: object) => toolAnswer(client, name, { projectId, ...args })
   for (const name of ['Display', 'Power']) await call('board_add', { name, width: 30, height: 20 })
   const parts = ['R1', 'R2'].map((ref) => ({ ref, value: '1k', pins: ['+5V', 'GND'] }))
-  expect(await call('circuit_build', { parts })).toMatchObject({
-    isError: true,
-    text: expect.stringContaining('Name one in "board": Display, Power.'),
-  })
+  const isAsked = { text: expect.stringContaining('Name one in "board": Display, Power.') }
+  expect(await call('circuit_build', { parts })).toMatchObject({ isError: true, ...isAsked })
+  // Nor does what isn't there count as what there is of them.
+  for (const [tool, args = {}] of [
+    ['export_zip'],
+    ['cad_enclosure'],
+    ['comment_answer', { commentId: 'cmt_1', answer: 'Yes' }],
+  ] as const)
+    expect(await call(tool, args)).toMatchObject(isAsked)
   expect(await call('circuit_build', { parts, board: 'Power' })).toMatchObject({
     json: { files: expect.arrayContaining(['boards/power/board.kicad_sch']) },
   })

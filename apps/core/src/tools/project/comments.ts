@@ -37,6 +37,9 @@ export const commentAnswer = defineTool({
   summary: ({ answer }) => `Answer a comment: ${answer}`,
   forAgents: ({ comment }) => `Answered: ${commentLine(comment)}`,
   run: async ({ commentId, answer }, { board }) => ({
-    comment: await changeComment(board, commentId, { answer, answeredBy: 'agent' }),
+    comment: await changeComment(board, commentId, { answer, answeredBy: 'agent' }).catch(async (error: unknown) => {
+      await refuseNoBoard(board) // it may be pinned to one of them
+      throw error
+    }),
   }),
 })
