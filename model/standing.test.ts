@@ -111,6 +111,8 @@ test.each<[what: string, change: Saved, doubts: string[]]>([
     withProject({ board: { design_settings: { rules: { min_clearance: 0.2 }, drc_exclusions: ['clearance|1'] } } }),
     ['DRC: changed', 'sheets: changed'],
   ],
+  // It may come to the usual rules, by which the checks go once it can't be read.
+  ['a project file that is damaged', { 'board.kicad_pro': '{' }, ['DRC: changed', 'ERC: changed', 'sheets: changed']],
   ['the drawing itself', { 'renders/pcb.svg': 'painted over' }, ['drawing: damaged']],
 ])('what no longer holds after a change of %s', async (_what, change, doubts) => {
   expect(await doubtful(change)).toEqual(doubts)

@@ -185,7 +185,9 @@ export async function settingsRevision(files: Pick<BoardFiles, 'text'>, use: Set
     files.text(KICAD_PROJECT_PATH),
     use === 'drc' ? files.text(KICAD_RULES_PATH) : null,
   ])
-  return sha256(JSON.stringify([chosenSettings(parsed(project), use), own ?? '']))
+  const settings = parsed(project)
+  const isDamaged = typeof project === 'string' && settings === undefined // then others were taken than once it is mended
+  return sha256(JSON.stringify([isDamaged ? project : chosenSettings(settings, use), own ?? '']))
 }
 
 function parsed(text: string | null): unknown {

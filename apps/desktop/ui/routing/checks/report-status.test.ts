@@ -52,6 +52,7 @@ test.each<[string, SavedCheck, PcbCheckState | undefined, string, string, boolea
 
 test.each<[string, SavedCheck, string, string, string]>([
   ['a report', saved({}), 'pass', 'Saved report · source unverified', 'freshness is not verified'],
+  ['one with gaps', saved({ note: 'Rules left out.' }), 'pass', 'Saved report · source unverified', 'left out'],
   ['an old one', saved({}), 'stale', 'Out of date · run again', 'needs a new check'],
   [
     'an incomplete one',

@@ -102,12 +102,18 @@ function pcbHelp(check: SavedCheck, revision: PcbCheckState | undefined): string
   if (!hasReport(check)) {
     return 'Run checks on the saved PCB. Schematic comparison is included when its source is available.'
   }
-  const { schematicParityChecked, note } = record(check.report) ?? {}
-  const help =
-    schematicParityChecked === true
+  return withNote(
+    check,
+    record(check.report)?.['schematicParityChecked'] === true
       ? 'PCB–schematic comparison was included. Review the saved findings; a matching source alone is not a pass.'
-      : 'This saved report does not verify PCB–schematic agreement.'
-  return typeof note === 'string' ? `${note} ${help}` : help // what nobody has checked comes first
+      : 'This saved report does not verify PCB–schematic agreement.',
+  )
+}
+
+/** What nobody has checked comes first. */
+function withNote({ report }: SavedCheck, help: string): string {
+  const note = record(report)?.['note']
+  return typeof note === 'string' ? `${note} ${help}` : help
 }
 
 /** How the report of the schematic stands. Whether it is current is never proven; `isStale` tells that it isn't. */
@@ -145,7 +151,10 @@ function schematicHelp(check: SavedCheck, isStale: boolean): string {
     return 'The saved report is incomplete or not applicable. Review the schematic and run a complete check.'
   }
   return hasReport(check)
-    ? 'Schematic freshness is not verified here. Run again after edits; review the results before relying on them.'
+    ? withNote(
+        check,
+        'Schematic freshness is not verified here. Run again after edits; review the results before relying on them.',
+      )
     : 'Check the complete saved schematic, including referenced sheets. This is separate from PCB layout checks.'
 }
 
