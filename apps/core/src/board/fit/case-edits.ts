@@ -5,11 +5,13 @@ import type { Builder } from '../case/case-solids.ts'
 import { type Post, type Rest, restsFor } from '../case/supports.ts'
 import { uncarried } from '../case/unsound.ts'
 import type { CaseRoom } from './case-room.ts'
-import { openingsOf, postsOf } from './design-plan.ts'
+import { connectorBehind, openingsOf, postsOf } from './design-plan.ts'
 import { type FitQuestion, issue, mm } from './issues.ts'
 
 /** What is thicker is no wall any more. */
 const THICKEST_WALL = 12
+/** How far ribs may stand out of a wall. */
+const RIB = 2
 /** How deep posts reach into the floor on which they stand, so that both become one. */
 const ROOTED = 0.3
 /** How far the holes of posts may reach into the floor, and what has to stay of it. */
@@ -64,22 +66,25 @@ export function editCase(build: Builder, whole: Manifold, question: FitQuestion,
   }
 }
 
-/** Openings go through all that lies between the inside and the outside there. */
+/** Openings go through all that lies between what is behind them and the outside. */
 function openingCuts(build: Builder, whole: Manifold, { design, boards, inner }: FitQuestion, room: CaseRoom) {
   const { min, max } = whole.boundingBox()
   const outer: Box = { minX: min[0], minY: min[1], maxX: max[0], maxY: max[1] }
   const placed = boards.map((board) => board.placed)
   const issues: EnclosureFitIssue[] = []
-  const cuts = openingsOf(design, boards, placed, inner).flatMap((opening): Manifold[] => {
+  const cuts = openingsOf(design, boards, placed, inner).flatMap((opening, index): Manifold[] => {
     const { ref, edge, from, to, low } = opening
     // What reaches into a wall only gets there from above.
     const toRim = opening.toRim && room.isOpen
     const high = toRim ? max[2] + 1 : opening.high
     const depth = Math.abs(outer[edge] - inner[edge]) + 1
     if (high <= low || to <= from) return []
-    const cut = build.inWall(inner, edge, build.opening({ ...opening, toRim }, high), [-1, depth])
+    const connector = connectorBehind(design.openings[index]!, boards, placed)
+    const gap = connector?.edge === edge ? Math.abs(connector.way[edge] - inner[edge]) : 0
+    const start = Math.min(THICKEST_WALL, Math.max(RIB, gap))
+    const cut = build.inWall(inner, edge, build.opening({ ...opening, toRim }, high), [-start, depth])
     const removed = build.common(whole, cut).volume()
-    const thickness = (removed / cut.volume()) * (depth + 1)
+    const thickness = (removed / cut.volume()) * (depth + start)
     if (thickness <= THICKEST_WALL) return removed > 0 ? [cut] : []
     const message = `The opening ${ref} wasn't cut: ${mm(thickness)} mm of material lie there, which is no wall.`
     issues.push(issue('error', 'opening-bounds', message))

@@ -3,7 +3,7 @@ import { type BoardPlacement, type EnclosureDesign, matingAllowance } from '@orv
 import { enclosureOpeningBounds, portAccessOf, portEnvelopes } from '@orvenix/model/enclosure-ports'
 import type { BoardFeatures as FitFeatures } from '@orvenix/model/enclosure-fit'
 import { chooseLidScrews } from '@orvenix/model/enclosure-lid-screws'
-import type { BoardFeatures, UprightPart } from '../case/board-features.ts'
+import type { BoardFeatures, CasedConnector, UprightPart } from '../case/board-features.ts'
 import { belowLid, type CasePlan, clipsFor, type Lug } from '../case/case-plan.ts'
 import { flatOpening } from '../case/flat-openings.ts'
 import { placeBoard, type PlacedBoard } from '../case/placed-board.ts'
@@ -115,6 +115,14 @@ export const postsOf = ({ mounts, space }: EnclosureDesign, boards: PlacedBoard[
 export const roomBelow = (place: Point, boards: PlacedBoard[]): number =>
   Math.min(...boards.flatMap(({ below }) => below.map((box) => distance(place, box)))) - 0.1
 
+/** The connector for which an opening is made. */
+export const connectorBehind = (
+  { boardPath, ref }: EnclosureDesign['openings'][number],
+  boards: DesignBoard[],
+  placed: PlacedBoard[],
+): CasedConnector | undefined =>
+  placed[boards.findIndex(({ placement }) => placement.path === boardPath)]?.connectors.find((one) => one.ref === ref)
+
 export function openingsOf(
   design: EnclosureDesign,
   boards: DesignBoard[],
@@ -123,10 +131,9 @@ export function openingsOf(
 ): WallOpening[] {
   const { space, openings } = design
   const rim = space.floor + space.height
-  const isInWall = ({ wall, boardPath, ref }: EnclosureDesign['openings'][number]) => {
-    const board = placed[boards.findIndex(({ placement }) => placement.path === boardPath)]
-    const connector = board?.connectors.find((one) => one.ref === ref)
-    return connector !== undefined && reachesIntoWall(wall, connector.room, inner)
+  const isInWall = (opening: EnclosureDesign['openings'][number]) => {
+    const connector = connectorBehind(opening, boards, placed)
+    return connector !== undefined && reachesIntoWall(opening.wall, connector.room, inner)
   }
   return withSoundWebs(
     openings.map((opening) => {

@@ -41,9 +41,10 @@ const box = (wall = 2, floor = 2) =>
   block([70 + 2 * wall, 44 + 2 * wall, 20 + floor], [-wall, -wall, 0]).subtract(block([70, 44, 21], [0, 0, floor]))
 const rounded = (radius: number, more: number) =>
   Area.square([70 + 2 * (more - radius), 44 + 2 * (more - radius)], true).offset(radius, 'Round', 2, 40)
-const ribs = [15, 35, 55].map((x) =>
-  Solid.union([block([1.5, 1.2, 12], [x, 0, 1]), block([1.5, 1.2, 12], [x, 42.8, 1])]),
-)
+const ribs = [
+  ...[15, 35, 55].map((x) => Solid.union([block([1.5, 1.2, 12], [x, 0, 1]), block([1.5, 1.2, 12], [x, 42.8, 1])])),
+  block([1.5, 2, 12], [0, 31, 1]), // before the socket
+]
 
 /** Somewhere in its file, as cases mostly are. */
 const filed = (solid: Manifold, scale = 1): Body => bodyOf('Case', solid.translate([33, -12, 5]).scale(1 / scale))
@@ -98,7 +99,7 @@ test.each<[string, Manifold, { scale?: number; isStep?: boolean }]>([
   const { x, floor } = design.space
   const isSolid = (...places: Vec3[]) => printed.windingNumber(places).map((times) => times > 0)
   // The wall before the socket, and beside it; a post under its hole, and around that; a pillar under a free corner.
-  expect(isSolid([x - 1, 60, 8], [x - 1, 75, 8])).toEqual([false, true])
+  expect(isSolid([x - 1, 60, 8], [x + 1.2, 60, 8], [x - 1, 75, 8])).toEqual([false, false, true])
   expect(isSolid([155, 85, floor + 1], [157.2, 85, floor + 1])).toEqual([false, true])
   expect(printed.slice(floor + 2.5).decompose()).toHaveLength(5)
 })

@@ -10,6 +10,7 @@ import {
   rotatedEdge,
 } from '@orvenix/model/enclosure-ports'
 import { spanOf } from '../case/sides.ts'
+import { connectorBehind } from './design-plan.ts'
 import { type FitQuestion, issue, mm, portName, roomOf, type SeenBoard, tooNear } from './issues.ts'
 
 /** Narrower webs between openings break. */
@@ -47,14 +48,13 @@ function openingIssues({ design, boards, inner }: FitQuestion): EnclosureFitIssu
   const { openings, space } = design
   const rooms = enclosureOpeningBounds(design).map(roomOf)
   const [low, high] = [space.floor, space.floor + space.height]
+  const placed = boards.map((board) => board.placed)
   return openings.flatMap((opening, index) => {
     const { name, wall, offset, width, z, height, followBoard } = opening
     const room = rooms[index]!
     const [first, last] = spanOf(inner, wall)
     // Around a connector as wide as its wall, that is simply open from end to end.
-    const connector = boards
-      .find(({ path }) => followBoard && path === opening.boardPath)
-      ?.placed.connectors.find(({ ref }) => ref === opening.ref)
+    const connector = followBoard && connectorBehind(opening, boards, placed)
     const [from, to] = connector ? spanOf(connector.room, wall) : [offset - width / 2, offset + width / 2]
     const isOut = from < first - 0.01 || to > last + 0.01 || z + height <= low || z >= high
     const neighbour = openings

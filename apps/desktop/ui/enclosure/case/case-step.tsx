@@ -3,6 +3,7 @@ import { useStore } from 'zustand'
 import { Disclosure } from '../../kit/disclosure.tsx'
 import { Field, Select } from '../../kit/fields/field.tsx'
 import type { EnclosureDesigner } from '../design/designer.ts'
+import { withItsOwnLid } from '../design/existing-case.ts'
 import { PlanningPanel } from '../ports/planning-panel.tsx'
 import { ExistingCase } from './existing-case.tsx'
 import { EnclosureHardwarePanel } from './hardware-panel.tsx'
@@ -49,9 +50,7 @@ function CaseType({ designer, design }: { designer: EnclosureDesigner; design: E
       designer.set({ layoutChoice: 'compact' })
       return designer.edit({ ...design, mode, confirmed: false })
     }
-    // An existing case closes and holds its boards in its own way.
-    const { closure: _closure, holders: _holders, ...rest } = design
-    designer.edit({ ...rest, mode: 'imported', confirmed: false })
+    designer.edit(withItsOwnLid(design))
   }
   return (
     <Field label="Case type">

@@ -46,6 +46,10 @@ export function ExistingCase({ designer, design, onChooseCase }: Props) {
           Import enclosure file
         </Button>
         <p className="zq-hint">STL must be closed. Your original file stays intact.</p>
+        <p className="zq-hint">
+          A copy of it gets the openings and screw posts. Its lid stays as it is, without holes for screws, buttons or
+          lights.
+        </p>
       </div>
       <BackendCard designer={designer} kind="cad" />
       {source && STEP_FILE.test(source.path) && (

@@ -138,10 +138,19 @@ export async function build(designer: EnclosureDesigner, downloadFiles = false):
   if (designer.signal.aborted) return
   const { archive = null } = await designer.call('build', { design, expectedRevision: preview.revision })
   if (designer.signal.aborted) return
-  const notice = 'Your case and board files are ready to download.'
-  designer.update({ archive, previewStart: null, notice })
+  designer.update({
+    archive,
+    previewStart: null,
+    notice: `Your case and board files are ready to download.${curvesIn(design)}`,
+  })
   if (downloadFiles && archive) await download(designer, archive)
 }
+
+/** What is cut comes back without the curves that a STEP file can have. */
+const curvesIn = (design: EnclosureDesign | null): string =>
+  design?.mode === 'imported' && /\.ste?p$/i.test(design.source?.path ?? '')
+    ? ' In the new STEP file, curved walls are many narrow flat ones; your own file lies beside it.'
+    : ''
 
 export async function download({ core, projectId }: EnclosureDesigner, path: string): Promise<void> {
   offerDownload(await core.readFileBlob(projectId, path), path.slice(path.lastIndexOf('/') + 1))

@@ -3,6 +3,7 @@ import type { EnclosureDesign } from '@orvenix/model/enclosure'
 import { IMPORT_FOLDER, type MechanicalItem, mechanicalItem } from '../../mechanical/assembly/assembly-items.ts'
 import { validateEnclosureFile } from '../geometry/board-files.ts'
 import { caseAroundBoards, withCaseAt } from '../geometry/case-around-boards.ts'
+import { withModelBounds } from '../geometry/design-boards.ts'
 import { alignEnclosureMounts } from '../geometry/mounts.ts'
 import type { EnclosureDesigner } from './designer.ts'
 import { mountingBoards, workflowOf } from './designer-state.ts'
@@ -32,7 +33,7 @@ export async function importCase(designer: EnclosureDesigner, file: File): Promi
   })
 }
 
-/** The same with a model of the assembly. Its lid and holders are whatever they are. */
+/** The same with a model of the assembly. */
 export async function takeImportedCase(
   designer: EnclosureDesigner,
   { name }: MechanicalItem,
@@ -46,8 +47,7 @@ export async function takeImportedCase(
       .replaceAll(/[^\w-]/g, '-')
       .slice(-80)
     const path = `${IMPORT_FOLDER}${randomId()}-fit-${stem}.stl`
-    const { closure: _closure, holders: _holders, ...rest } = design
-    await takeCase(designer, path, stl, 'Use imported enclosure', rest)
+    await takeCase(designer, path, stl, 'Use imported enclosure')
     designer.update({
       layoutChoice: 'keep',
       connectionsOpen: false,
@@ -60,18 +60,18 @@ export async function takeImportedCase(
   })
 }
 
-async function takeCase(
-  designer: EnclosureDesigner,
-  path: string,
-  file: Blob,
-  label: string,
-  design = designer.view.getState().design,
-): Promise<void> {
-  if (designer.signal.aborted || !design) return
-  await designer.core.writeFile(designer.projectId, path, file)
+async function takeCase(designer: EnclosureDesigner, path: string, file: Blob, label: string): Promise<void> {
   if (designer.signal.aborted) return
-  designer.update({ files: [...designer.view.getState().files, path] })
-  await layCase(designer, { ...design, mode: 'imported', source: unmoved(path) }, label)
+  await designer.core.writeFile(designer.projectId, path, file)
+  const { design, files } = designer.view.getState()
+  if (designer.signal.aborted || !design) return
+  designer.update({ files: [...files, path] })
+  await layCase(designer, { ...withItsOwnLid(design), source: unmoved(path) }, label)
+}
+
+/** An existing case closes and holds its boards in its own way. */
+export function withItsOwnLid({ closure: _closure, holders: _holders, ...design }: EnclosureDesign): EnclosureDesign {
+  return { ...design, mode: 'imported', confirmed: false }
 }
 
 const unmoved = (path: string): Source => ({ path, scale: 1, position: [0, 0, 0], rotation: [0, 0, 0] })
@@ -81,7 +81,8 @@ async function layCase(designer: EnclosureDesigner, design: EnclosureDesign, lab
   const plain = { ...design, confirmed: false, detailedFit: false, assemblyCheck: false }
   const { room, boards = [] } = await designer.call('check', { design: plain })
   if (designer.signal.aborted) return
-  const next = room ? caseAroundBoards(design, room, boards) : { ...design, confirmed: false }
+  const measured = withModelBounds(boards, designer.view.getState().models.models)
+  const next = room ? caseAroundBoards(design, room, measured) : { ...design, confirmed: false }
   designer.edit(alignEnclosureMounts(next, boards), label)
 }
 

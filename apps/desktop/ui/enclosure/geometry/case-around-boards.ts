@@ -1,7 +1,7 @@
 import { enclosureComponents, placeRect } from '@orvenix/common/board-in-case'
 import { boxAround } from '@orvenix/common/polygons'
 import type { Edge, EnclosureDesign } from '@orvenix/model/enclosure'
-import type { CadFitAnswer, CheckedBoard } from '@orvenix/model/enclosure-fit'
+import type { CadFitAnswer, EnclosureBoardInput } from '@orvenix/model/enclosure-fit'
 
 type Room = NonNullable<CadFitAnswer<'check'>['room']>
 type Source = NonNullable<EnclosureDesign['source']>
@@ -17,7 +17,7 @@ const [BESIDE, BELOW] = [2, 3]
 export function caseAroundBoards(
   design: EnclosureDesign,
   room: Room,
-  boards: readonly CheckedBoard[],
+  boards: readonly EnclosureBoardInput[],
 ): EnclosureDesign {
   const { source, space } = design
   if (!source || boards.length === 0) return { ...design, confirmed: false }
@@ -26,7 +26,7 @@ export function caseAroundBoards(
     depth: rounded(room.maxY - room.minY),
     height: rounded(room.maxZ - room.minZ),
   }
-  const taken = roomOf(boards)
+  const taken = roomOf(boards, space.clearance)
   if (isAround(room, taken)) {
     const [x, y, floor] = [room.minX, room.minY, room.minZ].map(rounded) as [number, number, number]
     return { ...design, confirmed: false, space: { ...space, ...size, x, y, floor } }
@@ -49,11 +49,12 @@ export function caseAroundBoards(
 }
 
 /** What boards take with their parts, and with the posts on which they lie. */
-function roomOf(boards: readonly CheckedBoard[]): Room {
-  const boxes = boards.map(({ placement, features }): Room => {
+function roomOf(boards: readonly EnclosureBoardInput[], clearance: number): Room {
+  const boxes = boards.map(({ placement, features, modelBounds }): Room => {
     const parts = enclosureComponents(features)
     const box = boxAround([features.outline, ...parts.map(({ bounds }) => bounds)])
-    const deepest = Math.max(BELOW, ...parts.map(({ bottom, heightMm }) => (bottom ? heightMm + 1 : 0)))
+    const lowest = Math.max(-(modelBounds?.minZ ?? 0), ...parts.map(({ bottom, heightMm }) => (bottom ? heightMm : 0)))
+    const deepest = Math.max(BELOW, lowest + Math.max(1, clearance))
     const { z } = placement
     return { ...placeRect(placement, box), minZ: z - deepest, maxZ: z + features.thicknessMm }
   })
