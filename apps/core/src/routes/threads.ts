@@ -40,7 +40,11 @@ export const threadRoutes = ({
       await threads.remove(c.req.param('id'))
       return c.body(null, 204)
     })
-    .get('/threads/:id/messages', (c) => c.json(threads.get(c.req.param('id')).messages))
+    .get('/threads/:id/messages', (c) => {
+      const { messages } = threads.get(c.req.param('id'))
+      const from = messages.findIndex(({ id }) => id === c.req.query('from'))
+      return c.json(messages.slice(Math.max(from, 0)))
+    })
     .post('/threads/:id/messages', async (c) => {
       const input = await jsonBody(c, SendMessageInput)
       const queue = input.queue ?? c.req.query('queue') === '1'

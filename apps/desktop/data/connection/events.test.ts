@@ -220,6 +220,28 @@ test('what an agent does appears in the conversation as it is saved, also across
   expect(saved?.contentMd).toBe('The board has 20 parts, and you chose U1.')
 })
 
+test('of a chat only the latest run and what follows it is sent again, and all of it is there', async ({ page }) => {
+  const { client } = page
+  const { id } = await client.createThread({ agentId: 'claude' })
+  const sent = vi.spyOn(client, 'request')
+  const seen: unknown[] = []
+  for (const question of ['One?', 'Two?', 'Three?']) {
+    answer = async ({ say }) => {
+      say('The answer ')
+      await client.listMessages(id) // while it is still growing
+      say(`to ${question}`)
+    }
+    await client.sendMessage(id, { content: question })
+    await vi.waitFor(async () => expect(await client.liveRuns()).toEqual([]))
+    sent.mockClear()
+    const messages = await client.listMessages(id)
+    expect(messages.map(({ contentMd }) => contentMd).slice(-2)).toEqual([question, `The answer to ${question}`])
+    expect(messages).toEqual(await new CoreClient(client).listMessages(id))
+    seen.push(((await sent.mock.results[0]!.value) as unknown[]).length)
+  }
+  expect(seen).toEqual([2, 2, 2])
+})
+
 test('what two windows set at the same time holds, and a third shows it', async ({
   page: { client, cache, shows },
 }) => {
