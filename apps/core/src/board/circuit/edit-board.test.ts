@@ -57,6 +57,13 @@ test.each([
   expect(readBoard(front.text).tracks).toHaveLength(2)
 })
 
+test('one of several parts with the same reference goes to the other side', async () => {
+  const { text } = await edit(board().replaceAll(/"P[12]"/g, '"REF**"'), {
+    sides: [{ reference: 'REF** (2)', side: 'back' }],
+  })
+  expect(readBoard(text).parts.map(({ flipped }) => flipped)).toEqual([false, true, false])
+})
+
 const via = '(via (at 15 8) (size 0.6) (drill 0.3) (layers "F.Cu" "B.Cu") (net 3))'
 const unfilled = ['"F.Cu"', '"B.Cu"'].map((layer) => ground(layer, '(fill (thermal_gap 0.3))')).join(' ')
 

@@ -74,18 +74,20 @@ export async function editBoard(
     draft = draft.without(new Set(own.map(({ node }) => node)))
     notes.push(`${own.length} tracks and vias of ${name} are gone.`)
   }
+  /** References, and where several parts share one, which of them. */
+  const [moved, placed] = [new Set<string>(), new Set<string>()]
   for (const { reference, side } of sides) {
     const part = partCalled(draft.scene.parts, reference)
     if (part.locked) throw new Error(`${reference} is locked. Unlock it in KiCad.`)
     if (part.flipped !== (side === 'back')) {
       const turned = flipped(part.node, before.version, oppositeCopper(before.layers))
       draft = draft.withLists((list) => (list === part.node ? turned : list))
+      moved.add(part.ref)
+      placed.add(reference)
     }
     notes.push(`${reference} is on the ${side}.`)
   }
   let beyond: ReadonlySet<KicadNode> = new Set()
-  const moved = new Set<string>()
-  const placed = new Set(sides.map(({ reference }) => reference))
   if (size) {
     const smaller = resized(draft, size)
     const inside = arrange ? await movedInside(before, smaller, rules) : undefined
@@ -120,10 +122,9 @@ export async function editBoard(
 
   const files: Record<string, string> = {}
   if (draft !== given) {
-    const references = sides.map(({ reference }) => reference)
     const touched = new Set([...widths.map(({ net }) => nets(net)), ...unroute.map(nets)])
     const done = await settledBoard(before, draft, rules, {
-      parts: new Set([...references, ...moved]),
+      parts: moved,
       copper: ({ net, node }) => hasDeadEnds || touched.has(net) || beyond.has(node),
       edge: size !== undefined,
     })

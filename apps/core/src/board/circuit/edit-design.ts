@@ -1,5 +1,6 @@
 import { child, children } from '@orvenix/common/kicad/tree'
 import { KICAD_PROJECT_PATH, PCB_PATH } from '@orvenix/model/project-files'
+import { partsByOwnName } from '../pcb/part-names.ts'
 import { designRules } from '../pcb/rules.ts'
 import { BoardDraft } from '../route/board-draft.ts'
 import { namesOnSheet, schematicNets } from '../schematic/schematic-nets.ts'
@@ -62,7 +63,10 @@ export async function editDesign(
   /** The sheets on which a part is drawn; one with several units may stand on several. */
   const draftsOf = (ref: string) => {
     const sheets = before.sheets.filter((sheet) => sheet.symbols.some((symbol) => symbol.ref === ref && !symbol.power))
-    if (sheets.length === 0) throw new Error(noPart(ref, before))
+    if (sheets.length === 0) {
+      const isOnBoard = before.issues.length === 0 && partsByOwnName(given?.scene.parts ?? []).has(ref)
+      throw new Error(isOnBoard ? `${ref} has no symbol of its own. Change it in KiCad.` : noPart(ref, before))
+    }
     return sheets.map((sheet) => {
       const draft = drafts.get(drawnOnce(before, sheet)) as SheetDraft
       changed.add(draft)
