@@ -46,7 +46,7 @@ export function chosenSheet(schematic: Schematic, { sheet: named, parts, remove 
   return others.reduce((best, sheet) => (known(sheet) > known(best) ? sheet : best), first)
 }
 
-const isDrawnOnce = ({ sheets }: Schematic, { file }: SchematicSheet) =>
+export const isDrawnOnce = ({ sheets }: Schematic, { file }: SchematicSheet) =>
   sheets.filter((sheet) => sheet.file === file).length === 1
 
 /** Refuses a sheet that shares its file with others. */

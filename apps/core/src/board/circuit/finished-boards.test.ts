@@ -3,11 +3,13 @@ import { existsSync, readFileSync } from 'node:fs'
 import { apart, bounds, edges, type Point } from '@orvenix/common/polygons'
 import { expect, test } from 'vitest'
 import { checkPcb } from '../checks/check-pcb.ts'
+import { checkSchematic } from '../checks/check-schematic.ts'
 import { designRules } from '../pcb/rules.ts'
 import { withOutlineEdit } from '../fit/outline-edit.ts'
 import { type BoardPart, type BoardScene, readBoard } from '../pcb/scene.ts'
 import { routedBoard } from '../route/routed-board.ts'
 import { finished } from '../route/work.ts'
+import { readSchematic } from '../schematic/schematic.ts'
 import { flatten } from '../shapes.ts'
 import { buildCircuit, type CircuitOrder } from './build-circuit.ts'
 import { type BoardEdit, editBoard } from './edit-board.ts'
@@ -250,6 +252,14 @@ test('a part that becomes another one is not ordered as the old one, and holes w
   const { text } = await edit({ parts: [hole] })
   const drills = (board: string) => readBoard(board).parts.find(({ ref }) => ref === 'H1')?.pads[0]?.hole
   expect(drills(text)).not.toEqual(drills(numbered.text))
+})
+
+test('another supply in the place of a regulator leaves no fault on the sheet', async () => {
+  const changes = { remove: ['U2', 'C1'], parts: [{ ref: 'J1', pins: { 1: '+3V3' } }] }
+  const { files } = await design('Weather station/boards/controller').edit(changes)
+  const after = await readSchematic((path) => Promise.resolve(files[path]))
+  expect(checkSchematic(after).flatMap(({ violations }) => violations)).toEqual([])
+  expect(after.sheets[0]?.symbols.filter(({ value }) => value === '+5V')).toEqual([])
 })
 
 test('a net that gets a name has it on the whole board, and all else stays', async () => {

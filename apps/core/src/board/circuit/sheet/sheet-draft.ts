@@ -12,6 +12,7 @@ import {
   val,
 } from '@orvenix/common/kicad/tree'
 import type { Point } from '@orvenix/common/polygons'
+import { referenceOf } from '../../pcb/scene.ts'
 import { cornersOf, pointOf } from '../../read.ts'
 import { type SchematicPin, type SchematicSheet, type SchematicSymbol, symbolPoint } from '../../schematic/schematic.ts'
 import { onSegment, placeKey } from '../../schematic/sheet-joints.ts'
@@ -20,6 +21,9 @@ import type { CircuitSymbol } from '../parts/symbol-library.ts'
 
 /** What gives a place its name or says that it stays open. */
 const MARKS = /^(?:(?:global_|hierarchical_|directive_)?label|netclass_flag|no_connect)$/
+
+/** In millimetres: how far from its pin a flag stands, so that both can be read, and the places on the way. */
+const [FLAG_AWAY, STEP] = [7.62, 1.27]
 
 /** How a pin gets onto its new net: by a label, by one that holds on all sheets, or as others of a supply do. */
 export type PinMark = { net: string; isGlobal: boolean } | { open: true }
@@ -139,6 +143,33 @@ export class SheetDraft {
     this.#label(symbol, pin, { net, isGlobal: false })
   }
 
+  /** Takes away what is left at the place of a supply that no part uses any more. */
+  forget(place: Point): void {
+    this.#leadsToPart(place, true)
+  }
+
+  /** Says beside a pin that it feeds its net, as another flag here does. */
+  feed(ref: string, number: string): boolean {
+    const flag = this.#before.symbols.find(({ power, pins }) => power && pins[0]?.type === 'power_out')
+    const symbol = this.#unitsOf(ref).find(({ pins }) => pins.some((pin) => pin.number === number))
+    const pin = symbol?.pins.find((one) => one.number === number)
+    if (!flag || !symbol || !pin) return false
+    const [right] = wayOut(symbol, pin)
+    const ways = right === 0 ? [1, -1] : [right]
+    const steps = Array.from({ length: FLAG_AWAY / STEP }, (_, index) => (index + 1) * STEP)
+    const isFree = (way: number) => steps.every((far) => this.#isFree([pin.x + way * far, pin.y]))
+    const way = ways.find(isFree) ?? 0
+    const x = Math.round((pin.x + way * FLAG_AWAY) * 1e4) / 1e4
+    if (way !== 0) this.#add(`(wire (pts (xy ${pin.x} ${pin.y}) (xy ${x} ${pin.y})) (uuid ${q(randomUUID())}))`)
+    this.#supply(flag, { x, y: pin.y })
+    return true
+  }
+
+  #isFree(place: Point): boolean {
+    const { wires, crossing, pins, marks, isHeld } = this.#at(place)
+    return !isHeld && [wires, crossing, pins, marks].every((items) => items.length === 0)
+  }
+
   #unitsOf(ref: string): SchematicSymbol[] {
     return [...this.#symbols].filter((symbol) => symbol.ref === ref && !symbol.power)
   }
@@ -220,7 +251,7 @@ export class SheetDraft {
   }
 
   /** Takes away wires, names and power symbols that hang together here but lead to no part; says whether there is one. */
-  #leadsToPart(place: Point): boolean {
+  #leadsToPart(place: Point, isUnused = false): boolean {
     const seen = new Set<string>()
     const found = new Set<KicadNode>()
     const queue = [place]
@@ -231,7 +262,8 @@ export class SheetDraft {
       // The sheet above has a pin for this name.
       if (marks.some((mark) => mark[0] === 'hierarchical_label')) return true
       // A flag says that something feeds the net, also for other sheets.
-      if (isHeld || pins.some(({ symbol, pin }) => !symbol.power || pin.type === 'power_out')) return true
+      const feeds = (type: string) => type === 'power_out' && !isUnused
+      if (isHeld || pins.some(({ symbol, pin }) => !symbol.power || feeds(pin.type))) return true
       for (const item of [...marks, ...junctions, ...pins.map(({ symbol }) => symbol.node)]) found.add(item)
       for (const wire of [...wires, ...crossing]) {
         found.add(wire)
@@ -254,11 +286,7 @@ export class SheetDraft {
   }
 
   #label(symbol: SchematicSymbol, pin: SchematicPin, { net, isGlobal }: { net: string; isGlobal: boolean }) {
-    // Away from the part, so that the name covers none of it.
-    const [x, y] = pointOf(pin.node, 'at')
-    const turn = (num(pin.node, 'at', 3) * Math.PI) / 180
-    const inside = symbolPoint(symbol.node, x + Math.cos(turn), y + Math.sin(turn))
-    const [right, down] = [Math.round(pin.x - inside[0]), Math.round(pin.y - inside[1])]
+    const [right, down] = wayOut(symbol, pin)
     const angle = right > 0 ? 0 : right < 0 ? 180 : down > 0 ? 270 : 90
     const side = angle === 0 || angle === 90 ? 'left' : 'right'
     const [head, more] = isGlobal ? ['global_label', '(shape passive)'] : ['label', '']
@@ -267,10 +295,10 @@ export class SheetDraft {
   }
 
   /** Like another one of the same supply. */
-  #supply({ node, pins: [own] }: SchematicSymbol, { x, y }: SchematicPin) {
+  #supply({ ref: model, node, pins: [own] }: SchematicSymbol, { x, y }: Pick<SchematicPin, 'x' | 'y'>) {
     const by: Point = [x - (own?.x ?? 0), y - (own?.y ?? 0)]
-    const numbers = [...this.#symbols].map(({ ref }) => Number(/^#PWR0*(\d+)$/.exec(ref)?.[1] ?? 0))
-    const ref = `#PWR${String(Math.max(0, ...numbers) + 1).padStart(3, '0')}`
+    const numbers = this.#lists('symbol').map((item) => Number(/^#[A-Z]+0*(\d+)$/.exec(referenceOf(item))?.[1] ?? 0))
+    const ref = `${/^#[A-Z]+/.exec(model)?.[0] ?? '#PWR'}${String(Math.max(0, ...numbers) + 1).padStart(3, '0')}`
     const copy = (list: KicadList): KicadList =>
       list.map((item) => {
         if (typeof item === 'string') return item
@@ -291,6 +319,14 @@ export class SheetDraft {
   #add(text: string) {
     this.#items.push(parse(text))
   }
+}
+
+/** From where a pin ends away from its part: names and flags there cover none of it. */
+function wayOut(symbol: SchematicSymbol, pin: SchematicPin): [right: number, down: number] {
+  const [x, y] = pointOf(pin.node, 'at')
+  const turn = (num(pin.node, 'at', 3) * Math.PI) / 180
+  const inside = symbolPoint(symbol.node, x + Math.cos(turn), y + Math.sin(turn))
+  return [Math.round(pin.x - inside[0]), Math.round(pin.y - inside[1])]
 }
 
 function endsOf(wire: KicadList): [Point, Point] {
