@@ -81,8 +81,11 @@ export function createOutputs(desk: ArtworkDesk, draft: () => BoardArtDraft): Ou
       artworkSessions.remove(core.baseUrl, null)
       return ui.setBoardTab('art')
     }
-    const { name: place } = await core.getProject(owner)
-    const message = `Image and settings are in the project “${place}”. Open it from Home to go on there.`
+    const place = await core.getProject(owner).then(
+      ({ name }) => `the project “${name}”`,
+      () => 'a project of their own', // they are saved, whatever it is called
+    )
+    const message = `Image and settings are in ${place}. Open it from Home to go on there.`
     set({ ...saved, madeProject: owner, note: { title: 'Artwork saved', message, persistent: true } })
   }
 
