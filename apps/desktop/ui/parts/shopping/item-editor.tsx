@@ -9,7 +9,13 @@ import { isQuantity, itemLabel, QUANTITY_RULE } from './cart-items.ts'
 import { cloudErrorMessage } from './cloud-failure.ts'
 import { DestinationSelect } from './destination-select.tsx'
 import { ItemConflict } from './item-conflict.tsx'
-import { draftHasChanges, type ShoppingDraft, shoppingDraftConflicts, shoppingDraftPatch } from './shopping-drafts.ts'
+import {
+  currentDraft,
+  draftHasChanges,
+  type ShoppingDraft,
+  shoppingDraftConflicts,
+  shoppingDraftPatch,
+} from './shopping-drafts.ts'
 import { StatusOptions } from './status-options.tsx'
 
 interface Props {
@@ -25,7 +31,8 @@ interface Props {
 }
 
 /** The fields of an open item. What others change meanwhile is shown beside what was typed, and never replaces it. */
-export function ItemEditor({ item, draft, onDraft, options, onSave, onRemove, onClose, onBusy }: Props) {
+export function ItemEditor({ item, draft: begun, onDraft, options, onSave, onRemove, onClose, onBusy }: Props) {
+  const draft = currentDraft(begun, item)
   const [busy, setBusy] = useState<'save' | 'remove' | null>(null)
   const [failure, setFailure] = useState<unknown>(null)
   const [asksToRemove, setAsksToRemove] = useState(false)

@@ -61,6 +61,12 @@ export function conflictingFields(draft: ShoppingDraft, current: CartItem): Edit
 export const shoppingDraftConflicts = (draft: ShoppingDraft, current: CartItem): string[] =>
   conflictingFields(draft, current).map((field) => FIELD_LABEL[field])
 
+/** The draft with what others have saved since, unless they have changed what the user has, too. */
+export function currentDraft(draft: ShoppingDraft, current: CartItem): ShoppingDraft {
+  const isCurrent = EDITED_FIELDS.every((field) => valueOf(current, field) === valueOf(draft.base, field))
+  return isCurrent || conflictingFields(draft, current).length > 0 ? draft : rebaseShoppingDraft(draft, current)
+}
+
 /** The change with what the user saw before it, so that a change which nobody has shown them yet isn't overwritten. */
 export const seenChange = (patch: CartItemPatch, seen: CartItem): CartItemChange => ({
   ...patch,

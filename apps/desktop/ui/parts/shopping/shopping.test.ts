@@ -6,6 +6,7 @@ import { filterShoppingItems } from './shopping-filter.ts'
 import {
   createShoppingDraft,
   draftHasChanges,
+  currentDraft,
   rebaseShoppingDraft,
   seenChange,
   shoppingDraftConflicts,
@@ -76,6 +77,7 @@ test.each<[string, Partial<ShoppingDraft>, now: Partial<CartItem>, conflicts: st
   const rebased = rebaseShoppingDraft(edited, now)
   expect(rebased).toEqual({ ...createShoppingDraft(now), ...mine })
   expect(shoppingDraftConflicts(rebased, now)).toEqual([])
+  expect(currentDraft(edited, now)).toEqual(conflicts.length > 0 ? edited : rebased)
 })
 
 const shop: PurchaseDestination = {
