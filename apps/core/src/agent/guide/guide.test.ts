@@ -21,6 +21,8 @@ test('the guide says what it is once, and what it can do instead of guessing', a
   )
   await send('Sing a song')
   expect((await answer()).contentMd).toMatch(/^I can't do that\. I can:/)
+  await send('Explain this PCB finding: Clearance violation. What should I check before fixing it?')
+  expect((await answer()).contentMd).toMatch(/^I can’t explain or judge a design\. Agents can/)
   await send('Please move R7 a bit to the right')
   expect((await answer()).contentMd).toMatch(/^I can't do that\. Close to it I can:\n\n- move R4 to 120, 85\n/)
 })

@@ -68,7 +68,11 @@ async function answer(turn: Turn, manifest: ProjectManifest | undefined): Promis
   const hasBoard = (await project?.files())?.some(({ path }) => path.endsWith('.kicad_pcb'))
   const near = hasBoard === false ? [] : closest(text, examples)
   const list = (phrases: string[]) => phrases.map((phrase) => `- ${phrase}`).join('\n')
-  if (SMALL_TALK.test(plain)) turn.say(`I can:\n\n${list([...examples, 'rehearse tour'])}`)
+  if (ADVICE.test(text)) {
+    turn.say(
+      'I can’t explain or judge a design. Agents can: the menu below the message has them. What I can do is to check the board, move its parts and route it. Write "help" for all.',
+    )
+  } else if (SMALL_TALK.test(plain)) turn.say(`I can:\n\n${list([...examples, 'rehearse tour'])}`)
   else if (near.length > 0) turn.say(`I can't do that. Close to it I can:\n\n${list(near)}\n\nWrite "help" for all.`)
   else if (WISH.test(text) || hasBoard === false) {
     turn.say(
@@ -80,6 +84,9 @@ async function answer(turn: Turn, manifest: ProjectManifest | undefined): Promis
 /** Whoever writes this wants to know what to write. */
 const SMALL_TALK =
   /^$|^(?:hi|hello|hey|help|thanks|thank you)\b|^who are you|^(?:what|how) (?:can|do|does|should) (?:you|i|it)\b/
+
+/** So begin the questions that the application's own screens prepare. */
+const ADVICE = /^\s*(?:explain|help me|review|suggest|compare|why)\b|\bshould (?:i|we)\b/i
 
 /** "Build me a lamp", "could you make one", "I need a lamp". */
 const WISH = /(?:^\s*|\b(?:please|you|to) )(?:build|make|design|create)\b|^\s*i(?: want| need| would like|'d like) /i
