@@ -55,10 +55,12 @@ test('the user’s KiCad checks where it can, and the reports say who has', asyn
   expect(own).toMatchObject({ engine: 'built-in', note: expect.stringContaining('No.') as string })
   expect(own.types).toContain('shorting_items')
   // Nobody should take our Gerbers for KiCad's.
-  const { warnings } = pcbToolJson(await runTool(client, 'export_gerbers', { projectId: id }, 'unfinished'))
-  expect(warnings).toContainEqual({
-    message: expect.stringMatching(/^KiCad hasn’t made these files: .*No\./s) as string,
-  })
+  for (const tool of ['export_gerbers', 'export_drill']) {
+    const { warnings } = pcbToolJson(await runTool(client, tool, { projectId: id }, 'unfinished'))
+    expect(warnings).toContainEqual({
+      message: expect.stringMatching(/^KiCad hasn’t made these files: .*No\./s) as string,
+    })
+  }
 
   const silent = await writeProgram(dirname(core.home), 'no-kicad', 'process.exit(1)')
   await client.patchSettings({ kicadCliPath: silent })

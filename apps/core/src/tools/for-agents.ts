@@ -136,6 +136,9 @@ function plainWords(answer: object): string {
   const { data } = WrittenFiles.safeParse(rest)
   const { note, warnings } = rest
   if (!data) return Object.keys(rest).length > 0 ? JSON.stringify(rest) : 'Done.'
-  const more = [note, ...(Array.isArray(warnings) ? warnings : [])].map((one) => record(one)?.['message'] ?? one)
-  return [`Wrote ${filesInWords(data.files)}.`, ...more.filter((one) => typeof one === 'string')].join('\n')
+  const more = [note, ...(Array.isArray(warnings) ? warnings : [])]
+    .map((one) => record(one)?.['message'] ?? one)
+    .filter((one) => typeof one === 'string')
+  const isSaidOnce = (one: string) => !more.some((other) => other !== one && other.includes(one))
+  return [`Wrote ${filesInWords(data.files)}.`, ...more.filter(isSaidOnce)].join('\n')
 }

@@ -33,6 +33,10 @@ const ofSavedPcb = {
   job: true,
 } as const
 
+/** Nobody should take the files for a manufacturer for KiCad's when they aren't. */
+const insteadOfKicad = ({ note }: { note?: string | undefined }): string[] =>
+  note ? [`KiCad hasn’t made these files: ${note}`] : []
+
 export const exportGerbers = defineTool({
   ...ofSavedPcb,
   name: 'export_gerbers',
@@ -56,11 +60,7 @@ export const exportGerbers = defineTool({
     const original = at.board.selection
       ? undefined
       : await changedOriginal(at.project, await at.projects.manifest(at.project))
-    const warnings = [
-      ...result.lacks,
-      ...(original ? [aboutChangedOriginal(original)] : []),
-      ...(done.note ? [`KiCad hasn’t made these files: ${done.note}`] : []),
-    ]
+    const warnings = [...result.lacks, ...(original ? [aboutChangedOriginal(original)] : []), ...insteadOfKicad(done)]
     return { ...saved, warnings: warnings.map((message) => ({ message })) }
   },
 })
@@ -78,7 +78,8 @@ export const exportDrill = defineTool({
       byKicad: kicadDrillFiles,
       byUs: () => inWorker('listHoles', { ...pcb, generatedAt: timestamp() }, at.signal),
     })
-    return saveExports(at, pcb, GERBER_FOLDER, done, (name) => DRILL_FILE.test(name))
+    const saved = await saveExports(at, pcb, GERBER_FOLDER, done, (name) => DRILL_FILE.test(name))
+    return { ...saved, warnings: insteadOfKicad(done).map((message) => ({ message })) }
   },
 })
 
