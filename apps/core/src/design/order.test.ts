@@ -42,8 +42,9 @@ test('an order waits for what can be cured, and names what the checks have found
   expect((await client.projectOrder(id)).warnings).toEqual([
     'The DRC finds open connections: GND (R1 and D<1>) and /LED_A (R1 and D<1>).',
     'The DRC finds shorts: /LED_A with GND (D<1>).',
-    'The DRC finds differences from the schematic: D<1> and U1.',
+    'The DRC finds differences from the schematic: U1.',
     'The DRC also finds 3 errors and 2 warnings.',
+    expect.stringMatching(/^DRC: The board was compared with a part of its schematic only\. .*"Lost" is missing\.$/),
     'The ERC finds 6 errors.',
   ])
 

@@ -69,7 +69,7 @@ test('the user’s KiCad checks where it can, and the reports say who has', asyn
     note: expect.stringContaining('KiCad can’t be used: ') as string,
   })
   await client.patchSettings({ kicadCliPath: null }) // what nobody has chosen any more is nobody's concern
-  expect((await check('verify_drc')).note).toBeUndefined()
+  expect((await check('verify_drc')).note).not.toContain('KiCad')
 
   await client.patchSettings({ kicadCliPath: '/nowhere/kicad-cli' })
   expect(await client.doctor()).toMatchObject({

@@ -5,7 +5,10 @@ import type { BoardPart, BoardScene } from '../pcb/scene.ts'
 import { schematicNets, type SchematicNet } from '../schematic/schematic-nets.ts'
 import type { Schematic } from '../schematic/schematic.ts'
 
-/** Schematic parity (LVS): where a board and its schematic disagree about parts, their values and nets. */
+/**
+ * Schematic parity (LVS): where a board and its schematic disagree about parts, their values and nets. With a sheet missing,
+ * nobody can tell which parts and connections it has.
+ */
 export function checkParity({ parts }: BoardScene, schematic: Schematic): Finding<ParityRule>[] {
   const findings: Finding<ParityRule>[] = []
   const report = (type: ParityRule, description: string, items: FindingItem[]) =>
@@ -16,13 +19,15 @@ export function checkParity({ parts }: BoardScene, schematic: Schematic): Findin
       all.flatMap((symbol) => (symbol.power || !symbol.onBoard ? [] : [[symbol.ref, symbol] as const])),
     ),
   )
+  const isWhole = schematic.issues.length === 0
   const placed = new Map<string, BoardPart>()
   for (const part of parts) {
     const { ref, attributes } = part
     const known = placed.get(ref)
     if (attributes.includes('board_only') && !symbols.has(ref)) continue
-    if (!symbols.has(ref)) report('extra_footprint', `Extra footprint ${ref}`, [partItem(part)])
-    else if (known) report('duplicate_footprints', `Duplicate footprints ${ref}`, [partItem(part), partItem(known)])
+    if (!symbols.has(ref)) {
+      if (isWhole) report('extra_footprint', `Extra footprint ${ref}`, [partItem(part)])
+    } else if (known) report('duplicate_footprints', `Duplicate footprints ${ref}`, [partItem(part), partItem(known)])
     placed.set(ref, part)
   }
   for (const [ref, symbol] of symbols) {
@@ -38,7 +43,7 @@ export function checkParity({ parts }: BoardScene, schematic: Schematic): Findin
     const item = { description: `Symbol ${ref} [${symbol.value}]`, pos: { x: round(symbol.x), y: round(symbol.y) } }
     report('missing_footprint', `Missing footprint ${ref} (${symbol.value})`, [item])
   }
-  for (const { part, pad, name } of misplacedPads(placed, schematicNets(schematic))) {
+  for (const { part, pad, name } of isWhole ? misplacedPads(placed, schematicNets(schematic)) : []) {
     const description = `Pad ${pad.number} [${pad.net || '<no net>'}] of ${part.ref}`
     const items = [{ description, pos: { x: round(pad.x), y: round(pad.y) } }]
     report('net_conflict', `Pad net (${pad.net || '<no net>'}) doesn't match the schematic (${name})`, items)

@@ -3,7 +3,7 @@ import { checkPcb } from '../../board/checks/check-pcb.ts'
 import { checkSchematic } from '../../board/checks/check-schematic.ts'
 import { chosenSeverities } from '../../board/checks/findings.ts'
 import { designRules } from '../../board/pcb/rules.ts'
-import { readBoard } from '../../board/pcb/scene.ts'
+import { type BoardScene, readBoard } from '../../board/pcb/scene.ts'
 import { offBoardFindings } from '../../board/checks/part-findings.ts'
 import { inSlices } from '../../base/jobs.ts'
 import { type Pcb, type Ruled, type At, textOf, schematicOf } from './inputs.ts'
@@ -18,11 +18,13 @@ export const checks = {
     const chosen = chosenSeverities(settings, 'drc')
     const rules = designRules(scene.root, settings, ownRules)
     const { violations, unconnected } = await inSlices(checkPcb(scene, rules), at.signal)
-    return {
+    const { differences, unread } = await comparison(compares, scene, settings, at)
+    const findings = {
       violations: chosen(violations),
       unconnected_items: chosen(unconnected),
-      schematic_parity: compares ? chosen(checkParity(scene, await schematicOf(at, settings))) : [],
+      schematic_parity: chosen(differences),
     }
+    return { findings, unread }
   },
 
   async checkSheets({ settings }: Ruled, at: At) {
@@ -41,9 +43,16 @@ export const checks = {
   async completeCheck({ settings, compares, ...pcb }: Pcb & Ruled & { compares: boolean }, at: At) {
     const scene = readBoard(textOf(pcb))
     const chosen = chosenSeverities(settings, 'drc')
-    return {
-      offBoard: chosen(offBoardFindings(scene)),
-      schematic_parity: compares ? chosen(checkParity(scene, await schematicOf(at, settings))) : [],
-    }
+    const { differences, unread } = await comparison(compares, scene, settings, at)
+    return { offBoard: chosen(offBoardFindings(scene)), schematic_parity: chosen(differences), unread }
   },
+}
+
+/** How the board differs from its schematic, and what of that couldn't be read. */
+async function comparison(isWanted: boolean, scene: BoardScene, settings: unknown, at: At) {
+  const schematic = isWanted ? await schematicOf(at, settings) : undefined
+  return {
+    differences: schematic ? checkParity(scene, schematic) : [],
+    unread: schematic?.issues.map(({ detail }) => detail) ?? [],
+  }
 }

@@ -25,7 +25,6 @@ test('reports are about the board as it was checked, and the page reads every fi
   const findings = normalizeReport(drc.report, 'drc')
   expect([...new Set(findings.map(({ type }) => type))].toSorted()).toEqual([
     'clearance',
-    'extra_footprint',
     'hole_clearance',
     'missing_footprint',
     'shorting_items',
@@ -35,7 +34,8 @@ test('reports are about the board as it was checked, and the page reads every fi
   ])
   const errors = findings.filter(({ severity }) => severity === 'error').length
   expect(drc.counts).toEqual({ errors, warnings: findings.length - errors })
-  expect(drc.report).toMatchObject({ schematicParityChecked: true })
+  // Sheets of the schematic are missing: nobody knows whether a part is one too many.
+  expect(drc.report).toMatchObject({ schematicParityChecked: true, note: expect.stringMatching(/a part of its schem/) })
   expect((await check('verify_drc', { schematicParity: false })).report).toMatchObject({
     schematicParityChecked: false,
   })

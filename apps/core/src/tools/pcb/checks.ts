@@ -51,6 +51,7 @@ export const verifyDrc = defineTool({
     const unread = `The board's own rules in ${board.prefix}${KICAD_RULES_PATH} were not checked.`
     const probed = ownRules?.includes('(rule') ? withProbe(ownRules, data.toString()) : undefined
     let isRefused = false
+    let unreadSheets: string[] = []
     const hasSchematic = (await board.find(SCHEMATIC_PATH)) !== undefined
     const compares = schematicParity && hasSchematic
     const sheets = compares ? await schematicFiles(board) : undefined
@@ -75,6 +76,8 @@ export const verifyDrc = defineTool({
           ? ownRules?.includes('(rule') && unread
           : isRefused && `${unread} KiCad can't read them.`,
         hasSchematic && !compares && 'The board was not compared with its schematic.',
+        unreadSheets.length > 0 &&
+          `The board was compared with a part of its schematic only. ${unreadSheets.join(' ')}`,
       ]
       const note = notes.filter(Boolean).join(' ') || undefined
       const report = { ...about(), ...by, note, rules, ...findings }
@@ -84,15 +87,20 @@ export const verifyDrc = defineTool({
       doing: 'checks the board',
       files: { ...files, ...(probed && { [KICAD_RULES_PATH]: probed }), [PCB_PATH]: data },
       async byKicad(kicad) {
-        const [{ violations, unconnected_items }, { offBoard, schematic_parity }] = await Promise.all([
+        const [{ violations, unconnected_items }, { offBoard, schematic_parity, unread: missed }] = await Promise.all([
           boardFindings(kicad),
           inWorker('completeCheck', task, signal, { read: sheets?.read }),
         ])
+        unreadSheets = missed
         isRefused = probed !== undefined && !violations.some(isProbe)
         const found = violations.filter((finding) => !isProbe(finding))
         return { violations: [...found, ...offBoard], unconnected_items, schematic_parity }
       },
-      byUs: (until) => inWorker('checkBoard', { ...task, ownRules }, until, { read: sheets?.read }),
+      async byUs(until) {
+        const own = await inWorker('checkBoard', { ...task, ownRules }, until, { read: sheets?.read })
+        unreadSheets = own.unread
+        return own.findings
+      },
       async meanwhile(own, kicad) {
         if (await hasKicadReport(board, DRC_REPORT_PATH, about())) return
         await save(own, { engine: BUILT_IN, awaited: kicad })
