@@ -146,7 +146,7 @@ test.skipIf(process.platform === 'win32')(
 const EXCLUSIVE = 0x10000000
 
 test.runIf(process.platform === 'win32')(
-  'while another program holds one of several files, none of them is replaced',
+  'while another program holds one of several files, none of them is replaced, and whoever needs it is told',
   async ({ project }) => {
     const replace = (text: string) =>
       project.change(async (writer) => {
@@ -155,7 +155,14 @@ test.runIf(process.platform === 'win32')(
       })
     await replace('old')
     const held = await open(join(project.folder, 'lid.stl'), EXCLUSIVE)
-    await expect(replace('new')).rejects.toThrow('"lid.stl" is open in another program')
+    for (const action of [
+      () => replace('new'),
+      () => project.read('lid.stl'),
+      () => project.change((writer) => writer.remove('lid.stl')),
+      () => project.change((writer) => writer.move('lid.stl', 'old lid.stl')),
+    ]) {
+      await expect(action()).rejects.toThrow('"lid.stl" is open in another program')
+    }
     expect(String(await project.read('case.stl'))).toBe('old')
     await held.close()
     await replace('new')
