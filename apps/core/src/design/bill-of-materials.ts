@@ -102,8 +102,7 @@ export async function savePartsList(project: Project, bom: ProjectBomSnapshot, s
   }
   await project.change(async (writer) => {
     signal.throwIfAborted()
-    await writer.write(BOM_PATH, csv)
-    await writer.write(receiptPath(BOM_PATH), `${JSON.stringify(receipt, null, 2)}\n`)
+    await writer.replaceAll({ [BOM_PATH]: csv, [receiptPath(BOM_PATH)]: `${JSON.stringify(receipt, null, 2)}\n` })
   })
 }
 

@@ -16,10 +16,10 @@ import { sheetFields } from '../board/schematic/schematic.ts'
 import { boardDirectories, isBoard, readAssembly } from './boards.ts'
 import { timestamp } from '../base/clock.ts'
 import { Refusal } from '../base/refusal.ts'
-import { type NextFiles, replaceFiles, takeBack } from './earlier-files.ts'
+import { replaceFiles, takeBack } from './earlier-files.ts'
 import { schematicBeside } from './imported-board.ts'
 import { LIBRARY_TABLES, withLibrariesOf } from './library-tables.ts'
-import type { Project, ProjectWriter, ReadableProject } from './project.ts'
+import type { NextFiles, Project, ProjectWriter, ReadableProject } from './project.ts'
 import { readManifest, type Projects } from './projects.ts'
 
 type ImportedBoard = NonNullable<ProjectManifest['importedBoard']>

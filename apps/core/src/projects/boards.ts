@@ -17,7 +17,7 @@ import { OutputRevision } from '@orvenix/model/outputs'
 import { receiptPath } from '@orvenix/model/receipts'
 import * as z from 'zod'
 import { timestamp } from '../base/clock.ts'
-import { isProjectPath, type Project, type ProjectWriter, type ReadableProject } from './project.ts'
+import { isProjectPath, type NextFiles, type Project, type ReadableProject } from './project.ts'
 import { recordAt, recordIn, soundRecord } from './record-file.ts'
 import { Refusal } from '../base/refusal.ts'
 
@@ -86,17 +86,16 @@ export class Board<Of extends ReadableProject = Project> {
   }
 
   /**
-   * Saves an output of this board and then its receipt, which names what it was made from as it was read then. The output
+   * An output of this board, and after it its receipt, which names what it was made from as it was read then. The output
    * counts as current for as long as these files stay the same.
    */
-  async output(
-    writer: ProjectWriter,
+  output(
     path: string,
     data: Uint8Array | string,
     basis: OutputRevision['basis'],
     inputs: Pick<Source, 'path' | 'sha256'>[],
     pcbSha256?: string,
-  ): Promise<void> {
+  ): NextFiles {
     const receipt = OutputRevision.parse({
       contract: 'tallvine.output-revision.v1',
       projectId: this.project.id,
@@ -109,8 +108,10 @@ export class Board<Of extends ReadableProject = Project> {
       generatedAt: timestamp(),
       dependencies: 'unverified',
     })
-    await writer.write(this.prefix + path, data)
-    await writer.write(receiptPath(this.prefix + path), JSON.stringify(receipt, null, 2))
+    return {
+      [this.prefix + path]: data,
+      [receiptPath(this.prefix + path)]: JSON.stringify(receipt, null, 2),
+    }
   }
 }
 

@@ -6,15 +6,12 @@ import * as z from 'zod'
 import { timestamp } from '../base/clock.ts'
 import { logError } from '../base/log-error.ts'
 import { Refusal } from '../base/refusal.ts'
-import type { Project, ProjectWriter, ReceivedFile } from './project.ts'
+import type { NextFiles, Project, ProjectWriter, ReceivedFile } from './project.ts'
 import { readManifest } from './projects.ts'
 import { recordAt } from './record-file.ts'
 
 /** How many changes can be taken back. */
 const MOST = 20
-
-/** What files hold after a change, by their paths; null for one that goes. */
-export type NextFiles = Record<string, Uint8Array | string | null>
 
 /** What else there is to know of the time before a change. */
 const About = z.object({

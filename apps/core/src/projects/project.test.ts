@@ -142,6 +142,15 @@ test.skipIf(process.platform === 'win32')(
   },
 )
 
+test('of files that belong together none is replaced where one can’t be saved', async ({ project }) => {
+  await project.change((writer) => writer.replaceAll({ 'case.stl': 'old', 'lid.stl': 'old' }))
+  const change = project.change((writer) => writer.replaceAll({ 'case.stl': 'new', 'lid.stl/inner.stl': 'new' }))
+  await expect(change).rejects.toThrow('lid.stl')
+  expect(String(await project.read('case.stl'))).toBe('old')
+  await project.change((writer) => writer.replaceAll({ 'case.stl': 'new', 'lid.stl': null }))
+  expect((await project.files()).map(({ path }) => path)).toEqual(['case.stl', 'orvenix.json'])
+})
+
 /** Lets no other program do anything with an open file, as some programs of Windows do. */
 const EXCLUSIVE = 0x10000000
 
@@ -149,10 +158,7 @@ test.runIf(process.platform === 'win32')(
   'while another program holds one of several files, none of them is replaced, and whoever needs it is told',
   async ({ project }) => {
     const replace = (text: string) =>
-      project.change(async (writer) => {
-        await writer.expectFree(['case.stl', 'lid.stl', 'new.stl'])
-        for (const path of ['case.stl', 'lid.stl']) await writer.write(path, text)
-      })
+      project.change((writer) => writer.replaceAll({ 'case.stl': text, 'lid.stl': text, 'old.stl': null }))
     await replace('old')
     const held = await open(join(project.folder, 'lid.stl'), EXCLUSIVE)
     for (const action of [

@@ -8,6 +8,7 @@ import { casedBoard } from '../../board/case/cased-board.ts'
 import { caseBoard } from '../../design/case-boards.ts'
 import { caseFile, type CasePlace, caseStanding, OWN_CASE } from '../../design/saved-case.ts'
 import { Board, refuseNoBoard } from '../../projects/boards.ts'
+import type { NextFiles } from '../../projects/project.ts'
 import { timestamp } from '../../base/clock.ts'
 import { inWorker } from '../../heavy/in-worker.ts'
 import { realShapes } from '../../design/board-displays.ts'
@@ -59,13 +60,14 @@ export const cadEnclosure = defineTool({
     const { about, files } = await inWorker('makeCase', { ...pcb, shapes, order }, at.signal)
     await board.project.change(async (writer) => {
       at.signal.throwIfAborted()
-      await writer.expectFree([...files.map(({ name }) => stem + name), spec].map((path) => board.prefix + path))
+      const next: NextFiles = {}
       for (const { name: ending, data } of files) {
         // Only outputs can have a receipt.
-        if (boardPath) await writer.write(board.prefix + stem + ending, data)
-        else await board.output(writer, stem + ending, data, 'pcb', [pcb])
+        if (boardPath) next[board.prefix + stem + ending] = data
+        else Object.assign(next, board.output(stem + ending, data, 'pcb', [pcb]))
       }
-      await writer.write(board.prefix + spec, caseFile(about, stem, files))
+      next[board.prefix + spec] = caseFile(about, stem, files)
+      await writer.replaceAll(next)
     })
     return statusOf(board, place)
   },

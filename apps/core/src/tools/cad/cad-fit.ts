@@ -24,7 +24,7 @@ import { boardRules, expectedPcb } from '../../design/saved-pcb.ts'
 import { inWorker } from '../../heavy/in-worker.ts'
 import type { RealShapes } from '../../kicad/part-shapes.ts'
 import { replaceFiles } from '../../projects/earlier-files.ts'
-import type { Project } from '../../projects/project.ts'
+import type { NextFiles, Project } from '../../projects/project.ts'
 import { placeSavedParts } from '../pcb/pcb-place.ts'
 import { defineTool, type ToolContext } from '../tool.ts'
 
@@ -236,25 +236,17 @@ async function build({ design, expectedRevision }: Asked<'build'>, at: ToolConte
   const isOfOwnBoard = inputs.length === 1 && inputs[0]?.path === PCB_PATH
   await at.project.change(async (writer) => {
     at.signal.throwIfAborted()
-    const endings = [...made.map(({ name }) => name), ...SOMETIMES_MADE]
-    await writer.expectFree([...endings.map((name) => stem + name), spec, ENCLOSURE_ARCHIVE_PATH])
+    const next: NextFiles = {}
+    // A receipt can name no other board. One that is there tells of an earlier case.
+    for (const name of SOMETIMES_MADE) next[stem + name] = next[receiptPath(stem + name)] = null
     for (const { name, data } of made) {
-      if (isOfOwnBoard) await at.board.output(writer, stem + name, data, 'pcb', inputs)
-      else {
-        // A receipt can name no other board. One that is there tells of an earlier case.
-        await writer.write(stem + name, data)
-        await writer.remove(receiptPath(stem + name))
-      }
-    }
-    for (const name of SOMETIMES_MADE) {
-      if (made.some((one) => one.name === name)) continue
-      await writer.remove(stem + name)
-      await writer.remove(receiptPath(stem + name))
+      if (isOfOwnBoard) Object.assign(next, at.board.output(stem + name, data, 'pcb', inputs))
+      else Object.assign(next, { [stem + name]: data, [receiptPath(stem + name)]: null })
     }
     // It tells of the project's own board in a case that was made for it; others have none.
-    if (about) await writer.write(spec, caseFile(about, stem, made))
-    else await writer.remove(spec)
-    await writer.write(ENCLOSURE_ARCHIVE_PATH, buildZip(files))
+    next[spec] = about ? caseFile(about, stem, made) : null
+    next[ENCLOSURE_ARCHIVE_PATH] = buildZip(files)
+    await writer.replaceAll(next)
   })
   return { archive: ENCLOSURE_ARCHIVE_PATH }
 }

@@ -14,6 +14,7 @@ import { now, timestamp } from '../../base/clock.ts'
 import { inWorker } from '../../heavy/in-worker.ts'
 import { type Done, withEngine } from '../../kicad/engine.ts'
 import { kicadDrawings, kicadDrillFiles, kicadGerbers, kicadPositions } from '../../kicad/manufacturing.ts'
+import type { NextFiles } from '../../projects/project.ts'
 import { readManifest } from '../../projects/projects.ts'
 import { aboutChangedOriginal, changedOriginal } from '../../projects/imported-board.ts'
 import { isPartsListOld } from '../../design/bill-of-materials.ts'
@@ -178,7 +179,8 @@ export const exportZip = defineTool({
     }
     await board.project.change(async (writer) => {
       signal.throwIfAborted()
-      await board.output(writer, `exports/${filename}`, buildZip(entries, new Date(now())), basis, inputs, pcbSha256)
+      const data = buildZip(entries, new Date(now()))
+      await writer.replaceAll(board.output(`exports/${filename}`, data, basis, inputs, pcbSha256))
     })
     if (warnings.length === 0) {
       const made = await packageAt(board, `exports/${filename}`, (await board.text(PCB_PATH)) ?? '', signal)
@@ -263,8 +265,8 @@ export async function saveExports(
   })
   await project.change(async (writer) => {
     signal.throwIfAborted()
-    for (const path of earlier) await writer.remove(path)
-    for (const { name, data } of made) await board.output(writer, folder + name, data, 'pcb', [pcb])
+    const files = made.map(({ name, data }) => board.output(folder + name, data, 'pcb', [pcb]))
+    await writer.replaceAll(Object.assign({}, ...earlier.map((path) => ({ [path]: null })), ...files) as NextFiles)
   })
   return { files: paths, engine, note }
 }

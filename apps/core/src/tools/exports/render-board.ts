@@ -34,7 +34,7 @@ export const renderBoard = defineTool({
     const path = `renders/${view}.png`
     await project.change((writer) => {
       signal.throwIfAborted()
-      return board.output(writer, path, png, 'pcb', [pcb])
+      return writer.replaceAll(board.output(path, png, 'pcb', [pcb]))
     })
     return { files: [board.prefix + path], warnings: missing.map((ref) => `Could not show ${ref}.`) }
   },

@@ -9,6 +9,7 @@ import {
 } from '@orvenix/model/receipts'
 import * as z from 'zod'
 import { type Source } from '../../projects/boards.ts'
+import type { NextFiles } from '../../projects/project.ts'
 import { timestamp } from '../../base/clock.ts'
 import { inWorker } from '../../heavy/in-worker.ts'
 import { currentModel } from '../../design/project-status.ts'
@@ -61,12 +62,14 @@ export const renderProductVideo = defineTool({
     const { prefix } = board
     await project.change(async (writer) => {
       signal.throwIfAborted()
+      const next: NextFiles = {}
       // Of several formats the page plays the first: one of an earlier video would stay on show.
-      for (const format of FORMATS) if (!formats.includes(format)) await writer.remove(prefix + PATHS[format])
+      for (const format of FORMATS) if (!formats.includes(format)) next[prefix + PATHS[format]] = null
       // Lists begin with the newest: that is to be the format which most programs play.
-      for (const { format, data } of videos.toReversed()) await writer.write(prefix + PATHS[format], data)
-      await writer.write(prefix + PRODUCT_VIDEO_POSTER_PATH, poster)
-      await writer.write(prefix + PRODUCT_VIDEO_MANIFEST_PATH, JSON.stringify(manifest, null, 2))
+      for (const { format, data } of videos.toReversed()) next[prefix + PATHS[format]] = data
+      next[prefix + PRODUCT_VIDEO_POSTER_PATH] = poster
+      next[prefix + PRODUCT_VIDEO_MANIFEST_PATH] = JSON.stringify(manifest, null, 2)
+      await writer.replaceAll(next)
     })
     return {
       files: [...formats.map((format) => PATHS[format]), PRODUCT_VIDEO_POSTER_PATH].map((path) => prefix + path),

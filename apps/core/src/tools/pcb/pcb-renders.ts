@@ -117,8 +117,7 @@ async function saveRender<Receipt extends PcbPreviewRevision | BoardModelRevisio
   const path = prefix + about.artifact
   await project.change(async (writer) => {
     signal.throwIfAborted()
-    await writer.write(path, data)
-    await writer.write(receiptPath(path), JSON.stringify(receipt, null, 2))
+    await writer.replaceAll({ [path]: data, [receiptPath(path)]: JSON.stringify(receipt, null, 2) })
   })
   return { files: [path] }
 }

@@ -8,8 +8,8 @@ import * as z from 'zod'
 import { FOOTPRINTS, listsOfBoard } from '../../board/pcb/file/written-lists.ts'
 import { inWorker } from '../../heavy/in-worker.ts'
 import { isBoard, refuseNoBoard } from '../../projects/boards.ts'
-import { type NextFiles, replaceFiles } from '../../projects/earlier-files.ts'
-import type { Project } from '../../projects/project.ts'
+import { replaceFiles } from '../../projects/earlier-files.ts'
+import type { NextFiles, Project } from '../../projects/project.ts'
 import { soundRecord } from '../../projects/record-file.ts'
 import { defineTool } from '../tool.ts'
 
@@ -83,7 +83,7 @@ export const silkArt = defineTool({
       const kept = await replaceFiles(project, writer, 'artwork', next)
       const files = Object.keys(next)
       if (made.preview !== undefined) {
-        await board.output(writer, PICTURE, made.preview, 'pcb', [await board.read(PCB_PATH)])
+        await writer.replaceAll(board.output(PICTURE, made.preview, 'pcb', [await board.read(PCB_PATH)]))
         files.push(board.prefix + PICTURE)
       }
       const notes = made.isEmpty

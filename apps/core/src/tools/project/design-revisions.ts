@@ -11,6 +11,7 @@ import * as z from 'zod'
 import type { RevisionFiles } from '../../board/revisions/compare-designs.ts'
 import { inWorker } from '../../heavy/in-worker.ts'
 import { refuseNoBoard } from '../../projects/boards.ts'
+import type { NextFiles } from '../../projects/project.ts'
 import { soundRecord } from '../../projects/record-file.ts'
 import {
   designFiles,
@@ -85,12 +86,13 @@ export const boardRevisionDiff = defineTool({
     const report: BoardDiffReport = { boardSource, from: entryOf(older), to: entryOf(newer), documents, files, ...told }
     await project.change(async (writer) => {
       signal.throwIfAborted()
+      const next: NextFiles = {}
       for (const [key, path] of Object.entries(DRAWINGS)) {
-        const drawing = drawings[key as keyof BoardDiffFiles]
         // One of an earlier comparison would stand beside this report as if it belonged to it.
-        await (drawing ? writer.write(board.prefix + path, drawing) : writer.remove(board.prefix + path))
+        next[board.prefix + path] = drawings[key as keyof BoardDiffFiles] || null
       }
-      await writer.write(board.prefix + BOARD_DIFF_PATH, JSON.stringify(report, null, 2))
+      next[board.prefix + BOARD_DIFF_PATH] = JSON.stringify(report, null, 2)
+      await writer.replaceAll(next)
     })
     return report
   },

@@ -8,8 +8,9 @@ import { oldSchematic } from '../../design/saved-schematic.ts'
 import { inWorker } from '../../heavy/in-worker.ts'
 import type { Tasks } from '../../heavy/tasks.ts'
 import { findKicad } from '../../kicad/installed.ts'
-import { type NextFiles, replaceFiles } from '../../projects/earlier-files.ts'
+import { replaceFiles } from '../../projects/earlier-files.ts'
 import { refuseNoBoard, type Source } from '../../projects/boards.ts'
+import type { NextFiles } from '../../projects/project.ts'
 import type { ToolContext } from '../tool.ts'
 
 /** The answer of tools that change sheets and board together. */

@@ -6,6 +6,7 @@ import { SCHEMATIC_PREVIEW_REVISION_PATH, type SchematicPreviewContent } from '@
 import { WrittenFiles } from '@orvenix/model/tools'
 import * as z from 'zod'
 import { type Board } from '../../projects/boards.ts'
+import type { NextFiles } from '../../projects/project.ts'
 import { timestamp } from '../../base/clock.ts'
 import { inWorker } from '../../heavy/in-worker.ts'
 import { projectSettings } from '../../design/saved-pcb.ts'
@@ -96,13 +97,14 @@ export async function drawSchematic(
   }
   const receipt = { ...content, ...(boardSource ? { boardSource } : { projectId: project.id }) }
   return project.change(async (writer) => {
-    for (const { path, svg } of drawings) await writer.write(prefix + path, svg)
+    const next: NextFiles = Object.fromEntries(drawings.map(({ path, svg }) => [prefix + path, svg]))
     // The schematic may have had more sheets before.
     for (let page = drawings.length + 1; await project.find(prefix + drawingPath(page)); page++) {
-      await writer.remove(prefix + drawingPath(page))
+      next[prefix + drawingPath(page)] = null
     }
-    await writer.write(prefix + SCHEMATIC_SVG_PATH, drawings[0]?.svg ?? '')
-    await writer.write(prefix + SCHEMATIC_PREVIEW_REVISION_PATH, JSON.stringify(receipt, null, 2))
+    next[prefix + SCHEMATIC_SVG_PATH] = drawings[0]?.svg ?? ''
+    next[prefix + SCHEMATIC_PREVIEW_REVISION_PATH] = JSON.stringify(receipt, null, 2)
+    await writer.replaceAll(next)
     return drawings.map(({ path, sheet, room }) => ({ ...sheet, path: prefix + path, room }))
   })
 }
