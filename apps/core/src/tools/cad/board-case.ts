@@ -96,7 +96,10 @@ async function statusOf(board: Board, place: CasePlace): Promise<{ text: string;
   const there = { exists, board: seen && casedBoard(seen.features, seen.fit.pcbRevision), ...files }
   if (!exists) return { text: await refuseNoBoard(board).then(() => 'No enclosure yet.', messageOf), json: there }
   const standing = await caseStanding(board, place)
-  if (!standing) return { text: 'There is an enclosure that was made elsewhere.', json: there }
+  if (!standing) {
+    const text = 'There is an enclosure, but no record of how it was made: nobody can tell whether it fits the board.'
+    return { text, json: there }
+  }
   const { made, issues, isOutdated } = standing
   const alignment = {
     ok: issues.length === 0,

@@ -60,6 +60,17 @@ test('a move stays once the board has been changed otherwise', async () => {
   expect(lamp.place()).toEqual([5, 2])
 })
 
+test('a move that the core service could not look at can still be taken back', async () => {
+  const lamp = board('unreachable lamp')
+  const edit = await moveTo(5, lamp)
+  vi.spyOn(lamp.core, 'inspect').mockRejectedValueOnce(new Error('The core service does not answer.'))
+  edit.revert()
+  await vi.waitFor(() => expect(edit.view.getState().failure?.text).toBe('The core service does not answer.'))
+  edit.revert()
+  await vi.waitFor(() => expect(edit.view.getState().outcome).toMatchObject({ isRevert: true }))
+  expect(lamp.place()).toEqual([1, 2])
+})
+
 test('what is being moved holds its place, until it is discarded', async () => {
   const lamp = board('held lamp')
   const edit = lamp.open()

@@ -140,10 +140,14 @@ export function createPartEdit({ core, projectId, board }: Options) {
     if (!lastMove || isHeld()) return
     const { part, sourceSha256 } = lastMove
     set({ ...NO_NEWS, busy: 'apply' })
-    const found = await core.inspect(nameOf(part.ref)).catch(() => null)
-    if (found?.sourceSha256 === sourceSha256) return save(lastMove, part, true)
-    const failure = { title: `${part.ref} stays where it is.`, text: 'The PCB has changed since it was moved.' }
-    set({ busy: null, lastMove: found ? null : lastMove, failure })
+    const title = `${part.ref} stays where it is.`
+    try {
+      const found = await core.inspect(nameOf(part.ref))
+      if (found?.sourceSha256 === sourceSha256) return await save(lastMove, part, true)
+      set({ busy: null, lastMove: null, failure: { title, text: 'The PCB has changed since it was moved.' } })
+    } catch (error) {
+      set({ busy: null, failure: { title, text: messageOf(error) } })
+    }
   }
 
   async function reload({ part }: SavedPart): Promise<void> {
