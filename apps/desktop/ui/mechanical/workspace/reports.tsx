@@ -70,7 +70,7 @@ export function ExportPanel({ workspace: { go, session, view } }: { workspace: W
         <p className="mt-2">
           {hasDesigner
             ? 'Generate and apply an enclosure to make export files available.'
-            : 'There is no enclosure yet. Ask Tallvine to make one for your board.'}
+            : 'These files come with an enclosure. Ask Tallvine to make one for your board.'}
         </p>
       )}
       <div className="mt-3 grid gap-2 empty:hidden">
