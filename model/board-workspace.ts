@@ -83,6 +83,8 @@ export const PartChange = z.object({
   places: z.object({ from: z.tuple([z.number(), z.number()]), to: z.tuple([z.number(), z.number()]) }).optional(),
   /** Pins with another net, such as "3: VCC → GND". */
   pins: z.array(z.string()).optional(),
+  /** What a removed part was: its value, footprint, place and nets, as somebody needs them who wants it back. */
+  was: z.string().optional(),
   /** What has changed, in a few words each. */
   reasons: z.array(z.string()),
 })

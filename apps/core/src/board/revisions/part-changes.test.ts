@@ -61,7 +61,7 @@ test.each<[string, Part[], Part[], object[]]>([
     [{}],
     [{ ref: 'R2', id: 'b', at: '20 10' }],
     [
-      { kind: 'removed', fromRef: 'R1' },
+      { kind: 'removed', fromRef: 'R1', was: '1k | R | front 10, 10, 0° | 1=VCC, 2=OUT' },
       { kind: 'added', toRef: 'R2' },
     ],
   ],

@@ -35,7 +35,9 @@ export function changesOf(
   const found = new Set(pairs.values())
   const changes: PartChange[] = [
     ...newer.flatMap(({ ref }) => (found.has(ref) ? [] : [{ kind: 'added' as const, toRef: ref, reasons: [] }])),
-    ...older.flatMap(({ ref }) => (pairs.has(ref) ? [] : [{ kind: 'removed' as const, fromRef: ref, reasons: [] }])),
+    ...older.flatMap((part) =>
+      pairs.has(part.ref) ? [] : [{ kind: 'removed' as const, fromRef: part.ref, was: described(part), reasons: [] }],
+    ),
   ]
   const newest = new Map(newer.map((part) => [part.ref, part]))
   for (const from of older) {
@@ -44,6 +46,11 @@ export function changesOf(
     if (change) changes.push(change)
   }
   return changes.toSorted((a, b) => compareReferences(a.toRef ?? a.fromRef ?? '', b.toRef ?? b.fromRef ?? ''))
+}
+
+function described({ value, footprint, flipped, x, y, angle, pins }: ComparedPart): string {
+  const place = `${flipped ? 'back' : 'front'} ${thousandths(x)}, ${thousandths(y)}, ${degrees(angle)}°`
+  return [value, footprint, place, pins.map(([pin, net]) => `${pin}=${net || 'none'}`).join(', ')].join(' | ')
 }
 
 export function changeCounts(changes: PartChange[]): ChangeCounts {

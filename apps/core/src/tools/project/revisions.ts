@@ -101,13 +101,13 @@ export const boardRevisionCompare = defineTool({
   answer: RevisionComparison,
   forAgents: ({ changes, copper: { tracksAdded, tracksRemoved }, impacts = [], from, to }) =>
     [
-      ...changes.map(({ kind, fromRef, toRef, reasons, places, pins }) => {
+      ...changes.map(({ kind, fromRef, toRef, reasons, places, pins, was }) => {
         const about = reasons.map((reason) => {
           if (reason === 'nets' && pins)
             return `nets of ${pins.slice(0, MOST_PINS).join(', ')}${pins.length > MOST_PINS ? ' …' : ''}`
           return reason === 'moved' && places ? `from ${places.from.join(', ')} to ${places.to.join(', ')}` : reason
         })
-        return [`${kind} ${[...new Set([fromRef, toRef])].filter(Boolean).join(' → ')}`, about.join('; ')]
+        return [`${kind} ${[...new Set([fromRef, toRef])].filter(Boolean).join(' → ')}`, was ?? about.join('; ')]
           .filter(Boolean)
           .join(': ')
       }),
