@@ -7,7 +7,7 @@ import { namesOnSheet, schematicNets } from '../schematic/schematic-nets.ts'
 import { noPart, readSchematic, type Schematic } from '../schematic/schematic.ts'
 import { textOf } from '../read.ts'
 import type { PartSources } from './build-circuit.ts'
-import { drawnOnce, isDrawnOnce } from './chosen-sheet.ts'
+import { drawnOnce } from './chosen-sheet.ts'
 import { schematicNames } from './board/board-nets.ts'
 import type { PartChange } from './board/changed-parts.ts'
 import { besideNote, circuitBoard, liftedNote } from './board/circuit-board.ts'
@@ -17,7 +17,7 @@ import { oldNumbers } from './old-numbers.ts'
 import { FootprintLibrary } from './parts/footprint-library.ts'
 import { KINDS } from './parts/own-symbols.ts'
 import { savedCircuit } from './saved-circuit.ts'
-import { settleSupplies } from './sheet/fed-supplies.ts'
+import { settleSupplies, unfedNote } from './sheet/fed-supplies.ts'
 import { type PinMark, SheetDraft } from './sheet/sheet-draft.ts'
 import { SymbolLibrary } from './parts/symbol-library.ts'
 import { refuseUnknownNames } from './parts/unknown-names.ts'
@@ -149,20 +149,12 @@ export async function editDesign(
   }
 
   const files: Record<string, string> = {}
-  const write = async () => {
-    for (const [{ file }, draft] of drafts) if (changed.has(draft)) files[file] = draft.text((await read(file)) ?? '')
-  }
-  await write()
+  for (const [{ file }, draft] of drafts) if (changed.has(draft)) files[file] = draft.text((await read(file)) ?? '')
   const after = await readSchematic(async (path) => files[path] ?? (await read(path)))
   refuseOtherNets(before, after, moved, remove)
-  const unfed = settleSupplies({ before, after }, moved, ({ hierarchyPath }) => {
-    const sheet = before.sheets.find((one) => one.hierarchyPath === hierarchyPath)
-    const draft = sheet && isDrawnOnce(before, sheet) ? drafts.get(sheet) : undefined
-    if (draft) changed.add(draft)
-    return draft
-  })
-  if (unfed.length > 0) notes.push(`As KiCad sees it, nothing feeds ${unfed.join(', ')} now: put a PWR_FLAG there.`)
-  await write()
+  const supplies = settleSupplies(before, after, new Set(moved.keys()))
+  for (const [{ file }, draft] of supplies.drafts) files[file] = draft.text(files[file] ?? (await read(file)) ?? '')
+  notes.push(...unfedNote(supplies.unfed))
   const board = given
     ? await followed(given, { parts: edits, remove }, { before, after }, footprints, read)
     : { files: {}, notes: [] }

@@ -254,12 +254,22 @@ test('a part that becomes another one is not ordered as the old one, and holes w
   expect(drills(text)).not.toEqual(drills(numbered.text))
 })
 
-test('another supply in the place of a regulator leaves no fault on the sheet', async () => {
-  const changes = { remove: ['U2', 'C1'], parts: [{ ref: 'J1', pins: { 1: '+3V3' } }] }
-  const { files } = await design('Weather station/boards/controller').edit(changes)
-  const after = await readSchematic((path) => Promise.resolve(files[path]))
-  expect(checkSchematic(after).flatMap(({ violations }) => violations)).toEqual([])
-  expect(after.sheets[0]?.symbols.filter(({ value }) => value === '+5V')).toEqual([])
+test('another supply in the place of a regulator leaves no fault on the sheet, and neither does the way back', async () => {
+  const name = 'Weather station/boards/controller'
+  const suppliesOf = async (files: Record<string, string>) => {
+    const { sheets, ...rest } = await readSchematic((path) => Promise.resolve(files[path]))
+    expect(checkSchematic({ sheets, ...rest }).flatMap(({ violations }) => violations)).toEqual([])
+    return ['+5V', '+3V3', 'PWR_FLAG'].map((net) => sheets[0]!.symbols.filter(({ value }) => value === net).length)
+  }
+  const without = await design(name).edit({ remove: ['U2', 'C1'], parts: [{ ref: 'J1', pins: { 1: '+3V3' } }] })
+  expect(await suppliesOf(without.files)).toEqual([0, 10, 2])
+  const back = await design(name, () => without.text, without.files).edit({
+    parts: [{ ref: 'J1', pins: { 1: '+5V' } }],
+  })
+  const pins = { '1 GND': 'GND', '2 OUT': '+3V3', '3 IN': '+5V' }
+  const regulator = { ref: 'U2', value: 'MCP1700', footprint: 'Package_TO_SOT_SMD:SOT-23', pins }
+  const whole = await design(name, () => back.text, back.files).build({ parts: [regulator] })
+  await suppliesOf(whole.files)
 })
 
 test('a net that gets a name has it on the whole board, and all else stays', async () => {

@@ -1,27 +1,53 @@
-import { schematicNets } from '../../schematic/schematic-nets.ts'
+import { type SchematicNet, schematicNets } from '../../schematic/schematic-nets.ts'
 import type { Schematic, SchematicSheet } from '../../schematic/schematic.ts'
-import type { SheetDraft } from './sheet-draft.ts'
+import type { NetPin } from '../../schematic/sheet-joints.ts'
+import { isDrawnOnce } from '../chosen-sheet.ts'
+import { SheetDraft } from './sheet-draft.ts'
+
+const feeds = ({ pin }: NetPin) => pin.type === 'power_out'
+const wants = ({ pin }: NetPin) => pin.type === 'power_in'
+/** Those that nothing feeds. */
+const hungry = ({ pins, supplies }: SchematicNet) => {
+  const all = [...pins, ...supplies]
+  return all.some(feeds) ? [] : all.filter(wants).map(({ symbol, pin }) => `${symbol.uuid} ${pin.number}`)
+}
 
 /**
- * After parts have left their nets: supplies that nobody uses any more go, and those that have lost what fed them get a flag where
- * a pin has `moved` to them, or KiCad finds fault with them. Gives the names of those that stay without one.
+ * What KiCad finds fault with after a change: supplies that no part uses any more go, and so do flags on nets that a part feeds
+ * now. Those that nothing feeds any more get a flag, if possible at one of the `moved` pins. Gives the sheets that change by that,
+ * and the supplies that stay without one.
  */
 export function settleSupplies(
-  { before, after }: Record<'before' | 'after', Schematic>,
-  moved: ReadonlyMap<string, unknown>,
-  draftOf: (sheet: SchematicSheet) => SheetDraft | undefined,
-): string[] {
-  const now = new Map(schematicNets(after).map((net) => [net.name, net]))
-  return schematicNets(before).flatMap((old) => {
-    const net = now.get(old.name)
-    if (!net) {
-      for (const { sheet, pin } of old.supplies) draftOf(sheet)?.forget([pin.x, pin.y])
-      return []
-    }
-    const types = (one: typeof old) => [...one.pins, ...one.supplies].map(({ pin }) => pin.type)
-    if (!types(old).includes('power_out') || types(net).includes('power_out') || !types(net).includes('power_in'))
-      return []
-    const entry = net.pins.find(({ symbol, pin }) => moved.has(`${symbol.ref} ${pin.number}`)) ?? net.pins[0]!
-    return draftOf(entry.sheet)?.feed(entry.symbol.ref, entry.pin.number) ? [] : [net.name]
-  })
+  before: Schematic,
+  after: Schematic,
+  moved: ReadonlySet<string>,
+): { drafts: Map<SchematicSheet, SheetDraft>; unfed: string[] } {
+  const drafts = new Map<SchematicSheet, SheetDraft>()
+  const draftOf = (sheet: SchematicSheet) => {
+    if (!isDrawnOnce(after, sheet)) return undefined
+    const draft = drafts.get(sheet) ?? new SheetDraft(sheet)
+    drafts.set(sheet, draft)
+    return draft
+  }
+  const [old, now] = [before, after].map((one) => new Map(schematicNets(one).map((net) => [net.name, net])))
+  const unused = [...old!.values()].flatMap(({ name, supplies }) => (now!.has(name) ? [] : supplies))
+  const left = new Set(unused.map(({ symbol }) => symbol.uuid))
+  for (const sheet of after.sheets)
+    for (const symbol of sheet.symbols) if (symbol.power && left.has(symbol.uuid)) draftOf(sheet)?.forget(symbol)
+
+  const known = new Set([...old!.values()].flatMap(hungry))
+  const unfed: string[] = []
+  for (const net of now!.values()) {
+    const { name, pins, supplies } = net
+    if (pins.some(feeds) && !old!.get(name)?.pins.some(feeds))
+      for (const { sheet, symbol } of supplies.filter(feeds)) draftOf(sheet)?.takeFlag(symbol)
+    const open = hungry(net)
+    if (open.length === 0 || open.some((pin) => known.has(pin))) continue
+    const entry = pins.find(({ symbol, pin }) => moved.has(`${symbol.ref} ${pin.number}`)) ?? pins[0]!
+    if (!draftOf(entry.sheet)?.feed(entry.symbol.ref, entry.pin.number)) unfed.push(name)
+  }
+  return { drafts, unfed }
 }
+
+export const unfedNote = (supplies: string[]): string[] =>
+  supplies.length > 0 ? [`As KiCad sees it, nothing feeds ${supplies.join(', ')} now: put a PWR_FLAG there.`] : []

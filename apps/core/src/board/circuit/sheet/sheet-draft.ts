@@ -128,6 +128,7 @@ export class SheetDraft {
       throw new Error(`At ${ref} ${number}, wires to other parts meet. Move it aside in KiCad first.`)
     this.#symbols.delete(symbol) // so that its pin holds nothing
     this.#loosen(at)
+    this.#leadsToPart(at, true) // a flag that only stands for this pin goes with it
     this.#symbols.add(symbol)
     const left = this.#at(at)
     if ([...left.wires, ...left.marks].length > 0 || left.isHeld || left.pins.length > 1)
@@ -143,9 +144,16 @@ export class SheetDraft {
     this.#label(symbol, pin, { net, isGlobal: false })
   }
 
-  /** Takes away what is left at the place of a supply that no part uses any more. */
-  forget(place: Point): void {
-    this.#leadsToPart(place, true)
+  /** Takes away a power symbol that no part uses any more, and what hangs on it. */
+  forget({ pins }: SchematicSymbol): void {
+    for (const { x, y } of pins) this.#leadsToPart([x, y], true)
+  }
+
+  /** Takes away a flag, since something else feeds its net. */
+  takeFlag(flag: SchematicSymbol): void {
+    this.#drop([flag.node])
+    this.#symbols.delete(flag)
+    for (const { x, y } of flag.pins) this.#loosen([x, y])
   }
 
   /** Says beside a pin that it feeds its net, as another flag here does. */
