@@ -20,7 +20,7 @@ export function WayBack({ projectId, path, onDecided }: Props) {
   return (
     <>
       <p className="zq-hint wrap-anywhere">Before the last change the board was as in {path}.</p>
-      <Button size="sm" className="justify-self-start" onClick={() => setAsking(true)}>
+      <Button size="sm" className="justify-self-start self-start" onClick={() => setAsking(true)}>
         Take it back…
       </Button>
       {isAsking && <WorkOnBoardDialog projectId={projectId} path={path} onClose={close} />}
