@@ -29,8 +29,8 @@ export function ProjectActivity({ projectId }: { projectId: string }) {
         >
           <Icon name="activity" width={16} height={16} aria-hidden />
           <span className="max-[1100.01px]:sr-only">Activity</span>
-          {/* Over the corner, so that the header stays as it is while tasks come and go. */}
-          <span className="absolute -top-1 -right-1 flex items-center gap-0.5 rounded-full bg-panel">
+          {/* Over the corner and beside the word, so that the header stays as it is while tasks come and go. */}
+          <span className="absolute -top-2 left-[calc(100%-0.875rem)] flex items-center gap-0.5 rounded-full bg-panel">
             {busy > 0 && <Badge tone="accent">{busy}</Badge>}
             {jobs.attention.length > 0 && (
               <Icon name="warning" width={14} height={14} className="text-warning" aria-hidden />
