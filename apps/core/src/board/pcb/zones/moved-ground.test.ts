@@ -17,6 +17,7 @@ const corners = (points: Point[]) => `(pts ${points.map(([x, y]) => `(xy ${x} ${
 const board = ({
   mode = '',
   version = 20241229,
+  lowest = 0,
 } = {}) => `(kicad_pcb (version ${version}) (layers (0 "F.Cu" signal) (2 "B.Cu" signal))
   ${pad('P1', 'A', 10, 10)} ${pad('P2', 'GND', 3, 3)} ${wall(-1, 9)} ${wall(11, 21)}
   (zone (net "GND") (layer "F.Cu") (min_thickness 0.25) (filled_areas_thickness no) (connect_pads yes (clearance 0.2))
@@ -28,8 +29,8 @@ const board = ({
       [0, 20],
     ])})
     (filled_polygon (layer "F.Cu") ${corners([
-      [0, 0],
-      [20, 0],
+      [0, lowest],
+      [20, lowest],
       [20, 9.5],
       [11.2, 9.5],
       [11.2, 8.8],
@@ -72,4 +73,10 @@ test('hatched ground is hatched anew as a whole', async () => {
 test('ground of boards before KiCad 6 stays as it is, which is told', async () => {
   const { isFilled, unfilled } = await moveTo(15, 5, { version: 20171130 })
   expect([isFilled([15, 5]), isFilled([2, 18]), unfilled]).toEqual([true, false, ['GND']])
+})
+
+test('ground that ends farther from its edge than the rules ask for does so still where nothing has moved', async () => {
+  const { isFilled } = await moveTo(10, 3.5, { lowest: 3 })
+  const places: Point[] = [[10, 5], [2, 2], [18, 2]] // prettier-ignore
+  expect(places.map(isFilled)).toEqual([true, false, false])
 })
