@@ -231,6 +231,10 @@ export function sharedModelLabel({ modelState, model }: Pick<SharedBoard, 'model
   }
 }
 
+/** Whether a board that is shown without its 3D model has one: it would have come along had there been room. */
+export const hasLargeModel = ({ modelState }: Pick<SharedBoard, 'modelState'>): boolean =>
+  modelState !== undefined && modelState !== 'no-model' && modelState !== 'unavailable'
+
 function embeddedLength(boards: SharedBoard[]): number {
   return boards.reduce(
     (sum, { preview, model }) => sum + (preview?.dataBase64.length ?? 0) + (model?.dataBase64.length ?? 0),

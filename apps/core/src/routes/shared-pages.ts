@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { Readable } from 'node:stream'
 import { counted } from '@orvenix/common/counted'
 import { TALLVINE_APP_PROTOCOL } from '@orvenix/model/links'
-import { sharedCheckLabel, sharedModelLabel, sharedSourceLabel } from '@orvenix/model/sharing'
+import { hasLargeModel, sharedCheckLabel, sharedModelLabel, sharedSourceLabel } from '@orvenix/model/sharing'
 import { type Context, Hono } from 'hono'
 import { html } from 'hono/html'
 import { Refusal } from '../base/refusal.ts'
@@ -98,7 +98,6 @@ function projectPage(c: Context, { content, publishedAt, revision }: OpenPage, f
 
 function boardSection({ state, preview, model }: PublishedBoard, files: string) {
   const picture = `${files}/${preview}.png`
-  const isTooLarge = !['no-model', 'unavailable', undefined].includes(state.modelState) // else it would have come along
   return html`
     <section>
       <h2>${state.name}</h2>
@@ -119,7 +118,7 @@ function boardSection({ state, preview, model }: PublishedBoard, files: string) 
                 >Download the 3D model</a
               >
             </p>`
-          : isTooLarge && html`<p>The saved 3D model is too large for this page.</p>`
+          : hasLargeModel(state) && html`<p>The saved 3D model is too large for this page.</p>`
       }
     </section>
   `

@@ -1,6 +1,7 @@
 import { base64ToBytes } from '@orvenix/common/base64'
 import { counted } from '@orvenix/common/counted'
 import {
+  hasLargeModel,
   type ProjectShareSnapshot,
   type SharedBoard,
   sharedCheckLabel,
@@ -95,7 +96,9 @@ function BoardView({ board, view, onView }: { board: SharedBoard; view: View; on
           <ModelCanvas projectId="" path="published-board.glb" blob={model} />
         ) : (
           <EmptyState icon="cube" title="No published 3D model">
-            Export a model in desktop and update the shared page.
+            {hasLargeModel(board)
+              ? 'The saved 3D model is too large to be shown here.'
+              : 'Export a model in desktop and update the shared page.'}
           </EmptyState>
         )}
       </div>

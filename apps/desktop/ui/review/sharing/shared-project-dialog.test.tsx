@@ -10,6 +10,7 @@ const SHARE = 'a-link-nobody-guesses'
 const board = (name: string) => ({
   id: name,
   name,
+  modelState: name === 'Lamp' ? 'source-unchanged' : 'no-model',
   sourceAvailable: true,
   checks: { state: 'no-report', findingCount: null },
   preview: null,
@@ -38,8 +39,10 @@ test('a shared page stays as new as its revision, and is gone once it is withdra
   expect(await seriousProblems()).toEqual([])
   await page.getByRole('button', { name: /^No saved preview\s*Lamp/ }).click()
   await page.getByRole('tab', { name: '3D' }).click()
+  await expect.element(page.getByText('The saved 3D model is too large to be shown here.')).toBeVisible()
   await page.getByLabelText('Board', { exact: true }).selectOptions('Base')
   await expect.element(page.getByText('No published 3D model')).toBeVisible()
+  await expect.element(page.getByText('Export a model in desktop and update the shared page.')).toBeVisible()
 
   const downloads = () => core.requests.filter((request) => request === `GET /shared-projects/${SHARE}`).length
   const comeBack = () => focusManager.onFocus()
