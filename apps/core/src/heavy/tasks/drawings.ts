@@ -7,23 +7,40 @@ import { cutFilm, planFilm, type VideoWishes } from '../../board/render/film.ts'
 import { readBoard } from '../../board/pcb/scene.ts'
 import { comparedParts, trackTexts } from '../../board/revisions/compared-parts.ts'
 import { shownRoom } from '../../board/circuit/sheet/shown-room.ts'
+import { drawingBasis } from '../../board/schematic/drawing-basis.ts'
 import { sheetSvg } from '../../board/schematic/schematic-svg.ts'
 import { partModels } from '../../kicad/part-models.ts'
 import { withPartShapes } from '../../kicad/part-shapes.ts'
 import { paintFilm } from '../paint-film.ts'
-import { type Pcb, type Ruled, type At, textOf, bytesOf, schematicOf, readRevision } from './inputs.ts'
+import { type Pcb, type Ruled, type At, textOf, bytesOf, readerOf, schematicOf, readRevision } from './inputs.ts'
 
 /** In bytes, beside the board itself. */
 const ROOM_FOR_SHAPES = 16 * 1024 * 1024
 
 /** Drawings, pictures, models and videos. */
 export const drawings = {
-  async drawSheets({ settings, references }: Ruled & { references?: string[] | undefined }, at: At) {
-    const { sheets } = await schematicOf(at, settings)
-    return sheets.map((sheet) => {
+  /** `known` tells by their pages what saved drawings were made from: they aren't made again. */
+  async drawSheets(
+    {
+      settings,
+      references,
+      known,
+    }: Ruled & { references?: string[] | undefined; known: ReadonlyMap<number, { basis: string }> },
+    at: At,
+  ) {
+    const texts = new Map<string, string>()
+    const read = async (path: string) => {
+      const text = await readerOf(at)(path)
+      if (text !== undefined) texts.set(path, text)
+      return text
+    }
+    const schematic = await schematicOf({ ...at, read }, settings)
+    const basisOf = drawingBasis(schematic, texts, settings)
+    return schematic.sheets.map((sheet) => {
       const { name, identity, hierarchyPath, file, pageNumber } = sheet
-      const room = shownRoom(sheet, references)
-      return { name, identity, hierarchyPath, file, pageNumber, svg: sheetSvg(sheet), room }
+      const basis = basisOf(sheet)
+      const svg = known.get(pageNumber)?.basis === basis ? undefined : sheetSvg(sheet)
+      return { name, identity, hierarchyPath, file, pageNumber, basis, svg, room: shownRoom(sheet, references) }
     })
   },
 

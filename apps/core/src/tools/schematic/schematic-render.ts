@@ -6,7 +6,7 @@ import { SCHEMATIC_PREVIEW_REVISION_PATH, type SchematicPreviewContent } from '@
 import { WrittenFiles } from '@orvenix/model/tools'
 import * as z from 'zod'
 import { type Board } from '../../projects/boards.ts'
-import type { NextFiles } from '../../projects/project.ts'
+import type { NextFiles, Project } from '../../projects/project.ts'
 import { timestamp } from '../../base/clock.ts'
 import { inWorker } from '../../heavy/in-worker.ts'
 import { projectSettings } from '../../design/saved-pcb.ts'
@@ -62,7 +62,27 @@ interface DrawnSheet {
   room: Box | undefined
 }
 
-/** Draws all sheets as they are saved now, and saves the drawings and then their receipt. */
+interface Drawing {
+  /** Names what it was made from. */
+  basis: string
+  sha256: string
+}
+
+/** By their paths. Others may have replaced or removed them since. */
+const saved = new WeakMap<Project, Map<string, Drawing>>()
+
+/** The board's drawings that are as they were saved, by their pages. */
+async function knownDrawings({ project, prefix }: Board): Promise<Map<number, Drawing>> {
+  const known = new Map<number, Drawing>()
+  for (let page = 1; ; page++) {
+    const path = prefix + drawingPath(page)
+    const drawing = saved.get(project)?.get(path)
+    if (!drawing) return known
+    if ((await project.sha256(path)) === drawing.sha256) known.set(page, drawing)
+  }
+}
+
+/** Draws all sheets as they are saved now, and saves the drawings that are new and then their receipt. */
 export async function drawSchematic(
   board: Board,
   signal: AbortSignal,
@@ -71,19 +91,24 @@ export async function drawSchematic(
 ): Promise<DrawnSheet[]> {
   const { project, prefix, boardSource } = board
   const { read, hashes, missing } = await schematicFiles(board)
-  const sheets = await inWorker('drawSheets', { settings: await projectSettings(board), references }, signal, { read })
+  const known = await knownDrawings(board)
+  const settings = await projectSettings(board)
+  const sheets = await inWorker('drawSheets', { settings, references, known }, signal, { read })
   const revision = await expectedHierarchy(hashes, expectedRevision)
-  const drawings = sheets.map(({ svg, room, ...sheet }) => ({ path: drawingPath(sheet.pageNumber), sheet, svg, room }))
+  const drawings = sheets.map(({ svg, room, basis, ...sheet }) => {
+    const drawing = svg === undefined ? known.get(sheet.pageNumber)! : { basis, sha256: sha256(svg) }
+    return { path: drawingPath(sheet.pageNumber), sheet, svg, room, drawing }
+  })
   const projectFile = await project.sha256(prefix + KICAD_PROJECT_PATH)
   const sources = [...hashes, ...(projectFile ? [[KICAD_PROJECT_PATH, projectFile] as const] : [])]
   const content: SchematicPreviewContent = {
     contract: 'tallvine.schematic-preview-revision.v1',
     sourceRevision: revision,
     sourceFiles: sources.map(([path, hash]) => ({ path, sha256: hash })),
-    sheets: drawings.map(({ path, sheet, svg }) => ({
+    sheets: drawings.map(({ path, sheet, drawing }) => ({
       path,
       name: sheet.name.slice(0, 512),
-      sha256: sha256(svg),
+      sha256: drawing.sha256,
       nativeSheet: {
         identity: sheet.identity,
         hierarchyPath: sheet.hierarchyPath,
@@ -97,14 +122,22 @@ export async function drawSchematic(
   }
   const receipt = { ...content, ...(boardSource ? { boardSource } : { projectId: project.id }) }
   return project.change(async (writer) => {
-    const next: NextFiles = Object.fromEntries(drawings.map(({ path, svg }) => [prefix + path, svg]))
+    const next: NextFiles = {}
+    const update = async (path: string, svg: string, hash: string) => {
+      if ((await project.sha256(prefix + path)) !== hash) next[prefix + path] = svg
+    }
+    for (const { path, svg, drawing } of drawings) if (svg !== undefined) await update(path, svg, drawing.sha256)
     // The schematic may have had more sheets before.
     for (let page = drawings.length + 1; await project.find(prefix + drawingPath(page)); page++) {
       next[prefix + drawingPath(page)] = null
     }
-    next[prefix + SCHEMATIC_SVG_PATH] = drawings[0]?.svg ?? ''
+    const first = drawings[0]?.svg ?? String(await project.read(prefix + drawingPath(1)))
+    await update(SCHEMATIC_SVG_PATH, first, sha256(first))
     next[prefix + SCHEMATIC_PREVIEW_REVISION_PATH] = JSON.stringify(receipt, null, 2)
     await writer.replaceAll(next)
+    const ofProject = saved.get(project) ?? new Map<string, Drawing>()
+    saved.set(project, ofProject)
+    for (const { path, drawing } of drawings) ofProject.set(prefix + path, drawing)
     return drawings.map(({ path, sheet, room }) => ({ ...sheet, path: prefix + path, room }))
   })
 }

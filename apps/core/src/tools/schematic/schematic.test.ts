@@ -13,7 +13,9 @@ import {
   inspectAssemblySchematicPreview,
   inspectRootSchematicPreview,
 } from '../../../../desktop/data/inspections/schematic-inspection.ts'
-import { boardCalled, boardOf } from '../../projects/boards.ts'
+import { Board, boardCalled, boardOf } from '../../projects/boards.ts'
+import { savedSchematic } from '../../design/saved-schematic.ts'
+import { sheetSvg } from '../../board/schematic/schematic-svg.ts'
 import { pcbToolJson } from '../../../../desktop/data/inspections/tool-reply.ts'
 import {
   schematicFocusFilesMatch,
@@ -78,6 +80,50 @@ test('the page trusts the drawings of a schematic until one of its files changes
   await draw()
   const files = (await client.getProject(id)).files.map(({ path }) => path)
   expect(files.filter((path) => path.startsWith('renders/schematic/'))).toEqual(['renders/schematic/page-1.svg'])
+})
+
+test('only sheets that look different are drawn anew, whatever it is that has changed', async ({
+  app: { client, core },
+}) => {
+  const { id } = await client.createProject('Lamp')
+  await writeLamp(client, id)
+  const board = new Board(core.projects.get(id))
+  const pages = ['page-1', 'page-2', 'page-3'].map((page) => `renders/schematic/${page}.svg`)
+  const saved = async () => (await board.project.files()).filter(({ path }) => pages.includes(path))
+  /** Draws the sheets, and gives the numbers of those that have been saved anew. */
+  const draw = async () => {
+    const before = new Map((await saved()).map(({ path, mtime }) => [path, mtime]))
+    pcbToolJson(await client.callTool('render_schematic_svg', { projectId: id }))
+    const { schematic } = await savedSchematic(board)
+    expect(await Promise.all(pages.map((path) => board.text(path)))).toEqual(schematic.sheets.map(sheetSvg))
+    expect(await board.text('renders/schematic.svg')).toBe(await board.text(pages[0]!))
+    return (await saved()).flatMap(({ path, mtime }) => (before.get(path) === mtime ? [] : pages.indexOf(path) + 1))
+  }
+  const replace = async (path: string, old: string, text: string) =>
+    client.writeFile(id, path, String(await board.text(path)).replace(old, text))
+  const quoting = '(text "${aaaaaaaa-0000-4000-8000-000000000010:VALUE} ${CASE}" (at 50 50 0)) (lib_symbols'
+  const settings = (variable: string, frame = '') =>
+    JSON.stringify({ text_variables: { CASE: variable }, schematic: { page_layout_descr_file: frame } })
+
+  expect(await draw()).toEqual([1, 2, 3])
+  expect(await draw()).toEqual([])
+  await replace('board.kicad_sch', '(xy 60 50)', '(xy 60 52)')
+  expect(await draw()).toEqual([1])
+  await replace('board.kicad_sch', '"Left"', '"Links"')
+  expect(await draw()).toEqual([1, 3])
+  await replace('parts/driver.kicad_sch', '(lib_symbols', quoting)
+  expect(await draw()).toEqual([2, 3])
+  await replace('board.kicad_sch', '"330"', '"470"')
+  expect(await draw()).toEqual([1, 2, 3])
+  await client.writeFile(id, 'board.kicad_pro', settings('Wood'))
+  expect(await draw()).toEqual([2, 3])
+  await client.writeFile(id, 'own.kicad_wks', '(kicad_wks (tbtext "One" (pos 50 50)))')
+  await client.writeFile(id, 'board.kicad_pro', settings('Wood', 'own.kicad_wks'))
+  expect(await draw()).toEqual([1, 2, 3])
+  await client.writeFile(id, 'own.kicad_wks', '(kicad_wks (tbtext "Two" (pos 50 50)))')
+  expect(await draw()).toEqual([1, 2, 3])
+  await client.writeFile(id, pages[1]!, 'something else')
+  expect(await draw()).toEqual([2])
 })
 
 test('drawings of a member are old once a sheet has come that was missing', async ({ app: { client, core } }) => {
