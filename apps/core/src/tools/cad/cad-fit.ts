@@ -224,7 +224,8 @@ async function build({ design, expectedRevision }: Asked<'build'>, at: ToolConte
   if (stop) throw new Error(`This case can't be built yet. ${stop.message}`)
   const own = boards.some(({ placement }) => placement.path === PCB_PATH)
   const estimated = own ? await caseBoard(at.project, PCB_PATH, false) : undefined
-  const order = { design, boards, source, madeAt: timestamp(), estimated: estimated?.features }
+  const madeAt = timestamp()
+  const order = { design, boards, source, madeAt, estimated: estimated?.features }
   const { files: made, about } = await inWorker('buildDesign', order, at.signal)
   const files = [
     ...made.map(({ name, data }) => ({ name: `${posix.basename(stem)}${name}`, data: bytes(data) })),
@@ -245,7 +246,7 @@ async function build({ design, expectedRevision }: Asked<'build'>, at: ToolConte
     }
     // It tells of the project's own board in a case that was made for it; others have none.
     next[spec] = about ? caseFile(about, stem, made) : null
-    next[ENCLOSURE_ARCHIVE_PATH] = buildZip(files)
+    next[ENCLOSURE_ARCHIVE_PATH] = buildZip(files, new Date(madeAt))
     await writer.replaceAll(next)
   })
   return { archive: ENCLOSURE_ARCHIVE_PATH }

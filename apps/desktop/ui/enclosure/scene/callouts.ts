@@ -17,13 +17,13 @@ const PANELS = [
   'review',
   'selection',
   'apply',
-  'viewbar',
   'review-toggle',
   'view-menu',
   'measurement',
   'notice',
 ]
   .map((name) => `.zq-enclosure-${name}`)
+  .concat('.zq-canvas-foot')
   .join()
 
 /** Until a label has been drawn. */
