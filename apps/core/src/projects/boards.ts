@@ -138,7 +138,11 @@ export async function boardCalled(
   const { assembly, manifestSha256 } = await readAssembly(project)
   if (!assembly) {
     if ([PCB_PATH, '.', projectName].includes(name)) return undefined
-    throw new Refusal(404, 'no_such_board', 'This project has one board only. Leave out which is meant.')
+    throw new Refusal(
+      404,
+      'no_such_board',
+      `There is no board "${name}": this project has one only. Leave out which is meant.`,
+    )
   }
   const wanted = name.toLowerCase()
   const found = assembly.sources.find((source) => {

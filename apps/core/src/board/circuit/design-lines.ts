@@ -27,7 +27,7 @@ export function designLines(question: DesignQuestion, scene?: BoardScene, schema
   if (!isAsked) lines.push(...designSummary(scene, schematic))
   if (references ?? near ?? !nets) {
     const parts = references
-      ? references.flatMap((ref) => known.get(ref) ?? alike(known, ref) ?? ref)
+      ? references.flatMap((ref) => known.get(ref) ?? alike(known, ref) ?? known.get(ref.toUpperCase()) ?? ref)
       : [...known.values()].filter(({ placed }) => !near || (placed && distance(placed.box, near) <= near.radius))
     if (near) {
       const far = ({ placed }: Part) => (placed ? distance(placed.box, near) : 0)
@@ -197,7 +197,7 @@ function netLines(
   if (found.size === 0) {
     const pads = [...parts.values()].flatMap(({ placed }) => placed?.pads ?? [])
     const names = scene ? pads.map(({ net }) => net) : all.flatMap(({ name, pins }) => pins.map(() => name))
-    return [`There is no net ${asked}. Those with most pins: ${mostOf(names).join(', ')}.`]
+    return [noNet(asked, names)]
   }
   return [...found].map(([net, pins]) => {
     const tracks = scene?.tracks.filter((track) => track.net === net) ?? []
@@ -211,6 +211,10 @@ function netLines(
     return `${net}: ${pins.join(', ')}${scene ? ` | ${copper}${areas}` : ''}`
   })
 }
+
+/** Why a net can't be found, and what it may be called. */
+export const noNet = (asked: string, names: string[]): string =>
+  `There is no net ${asked}. Those with most pins: ${mostOf(names).join(', ')}.`
 
 /** The supplies are among them, which people call by many names. */
 function mostOf(names: string[]): string[] {

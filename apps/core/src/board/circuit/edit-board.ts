@@ -19,6 +19,7 @@ import { withNetWidths } from './board/net-widths.ts'
 import { listed } from './board/new-troubles.ts'
 import { withClearReferences } from './board/part-texts.ts'
 import { settledBoard } from './board/settled-board.ts'
+import { noNet } from './design-lines.ts'
 import { NET_NAMES_PATH, type NetNames, savedNames, unnamedNet } from './saved-circuit.ts'
 
 export interface BoardEdit {
@@ -147,5 +148,6 @@ const netsOf =
     const found = nets.includes(asked) ? [asked] : nets.filter((name) => name.endsWith(`/${asked}`))
     const [only = unnamedNet(names, asked, parts)] = found
     if (found.length < 2 && only !== undefined) return only
-    throw new Error(found.length > 1 ? `Which one: ${found.join(', ')}?` : `The board has no net ${asked}.`)
+    const joined = parts.flatMap(({ pads }) => pads.map(({ net }) => net))
+    throw new Error(found.length > 1 ? `Which one: ${found.join(', ')}?` : noNet(asked, joined))
   }

@@ -213,6 +213,14 @@ test('a new part may have the footprint of another one, which no library knows, 
   ])
 })
 
+test('a part is found by its reference in small letters, too', async () => {
+  const { text, files } = await design('USB timer').build({ parts: lamp('VBUS') })
+  const changes = { parts: [{ ref: 'r90', value: '2k' }], remove: ['d90'] }
+  const now = await design('USB timer', () => text, files).build(changes)
+  const found = readBoard(now.text).parts.filter(({ ref }) => ref.endsWith('90'))
+  expect(found.map(({ ref, value }) => [ref, value])).toEqual([['R90', '2k']])
+})
+
 test('new parts keep off what a board shows in print', async () => {
   const build = async (changed?: (text: string) => string) => {
     const { text } = await design('USB timer', changed).build({ parts: lamp('VBUS') })
