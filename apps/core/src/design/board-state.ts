@@ -1,3 +1,4 @@
+import { messageOf } from '@orvenix/common/message-of'
 import { mapWithLimit } from '@orvenix/common/tasks'
 import { OutputRevision } from '@orvenix/model/outputs'
 import { PCB_PATH } from '@orvenix/model/project-files'
@@ -27,7 +28,7 @@ export async function boardState(board: Board, signal: AbortSignal): Promise<str
   const packed = packages.map(({ path }) => path)
   const printed = await caseStanding(board)
   const made = await outdated(board, packed)
-  const open = (await listComments(board)).filter(({ status }) => status === 'open').length
+  const open = await listComments(board).then((all) => all.filter(({ status }) => status === 'open').length, messageOf)
   return [
     ...summary,
     ...(old ? [old] : []),
@@ -36,7 +37,7 @@ export async function boardState(board: Board, signal: AbortSignal): Promise<str
     ...packages.flatMap(({ fault }) => fault ?? []),
     ...(printed && printed.issues.length > 0 ? [`The printed case: ${printed.issues.slice(0, 3).join(' ')}`] : []),
     ...(made.length > 0 ? [`Made from an earlier design: ${made.join(', ')}.`] : []),
-    ...(open > 0 ? [`Open comments: ${open}.`] : []),
+    ...(open === 0 ? [] : [typeof open === 'string' ? open : `Open comments: ${open}.`]),
   ]
 }
 
