@@ -1,6 +1,6 @@
 import { promisify } from 'node:util'
 import { deflateRaw } from 'node:zlib'
-import { enumerated } from '@orvenix/common/counted'
+import { counted, enumerated } from '@orvenix/common/counted'
 import { plainFileName } from '@orvenix/common/project-paths'
 import { buildZip } from '@orvenix/common/zip'
 import { BOM_PATH, GERBER_FOLDER, MadeExports, PackedFiles, POSITIONS_PATH } from '@orvenix/model/outputs'
@@ -146,7 +146,7 @@ export const exportZip = defineTool({
   answer: PackedFiles,
   forAgents: ({ path, files, missing, warnings }) =>
     [
-      `Packed ${files.length} files into ${path}.`,
+      `Packed ${counted(files.length, 'file')} into ${path}.`,
       missing.length > 0 && `Nothing was there of these: ${missing.join(', ')}.`,
       ...warnings.map(({ message }) => message),
     ]
