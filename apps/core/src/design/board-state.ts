@@ -2,8 +2,15 @@ import { messageOf } from '@orvenix/common/message-of'
 import { mapWithLimit } from '@orvenix/common/tasks'
 import { OutputRevision } from '@orvenix/model/outputs'
 import { PCB_PATH } from '@orvenix/model/project-files'
-import { BoardModelRevision, PcbPreviewRevision, receiptPath } from '@orvenix/model/receipts'
-import { doubtsAbout, proofOfOutput, proofOfPicture } from '@orvenix/model/standing'
+import {
+  AssemblySchematicPreviewRevision,
+  BoardModelRevision,
+  PcbPreviewRevision,
+  receiptPath,
+  RootSchematicPreviewRevision,
+  SCHEMATIC_PREVIEW_REVISION_PATH,
+} from '@orvenix/model/receipts'
+import { doubtsAbout, proofOfOutput, proofOfPicture, proofOfSheets } from '@orvenix/model/standing'
 import { inWorker } from '../heavy/in-worker.ts'
 import type { Board } from '../projects/boards.ts'
 import { listComments } from './comments.ts'
@@ -60,7 +67,11 @@ async function outdated(board: Board, packages: string[]): Promise<string[]> {
     const proof = output ? proofOfOutput(output) : picture && proofOfPicture(picture)
     return proof && (await doubtsAbout(board, proof)).length > 0 ? [own.replace(/(?<=\/.*\/).*/, '')] : []
   })
-  return [...new Set(old.flat())]
+  // All sheets are drawn at once, with one receipt.
+  const drawn = await board.findRecord(SCHEMATIC_PREVIEW_REVISION_PATH, Sheets)
+  const doubts = drawn ? await doubtsAbout(board, proofOfSheets(drawn)) : []
+  return [...new Set([...old.flat(), ...(doubts.some(({ why }) => why === 'changed') ? ['renders/schematic/'] : [])])]
 }
 
 const Picture = PcbPreviewRevision.or(BoardModelRevision)
+const Sheets = RootSchematicPreviewRevision.or(AssemblySchematicPreviewRevision)

@@ -62,6 +62,7 @@ test('agents read short answers, see pictures, and name boards', async ({ app })
   })
 
   const { text = '' } = await call('schematic_edit', { parts: [{ ref: 'R1', value: '2k2' }] })
+  expect((await call('board_list')).text).toMatch(/Made from an earlier design: .*renders\/schematic\//)
   const [, wayBack = ''] = /board_adopt (.*)$/.exec(text) ?? []
   await call('board_adopt', JSON.parse(wayBack))
   expect((await call('design_inspect', { references: ['R1'] })).text).toMatch(/^R1 \| 1k /)
