@@ -83,3 +83,26 @@ test('a zone makes room for one that goes first, also beside the place where tha
     )
   expect([isIn('VCC', [11, 5]), isIn('GND', [12.2, 5]), isIn('GND', [12.8, 5])]).toEqual([true, false, true])
 })
+
+test('a fill is out of date where it ends a thousandth of a millimetre too near a via', async () => {
+  const isOutdated = async (gap: number) => {
+    const radians = Math.PI / 64 // not where the corners of a coarse circle are
+    const corners = [-5, 5].flatMap((across) => {
+      const ends = [0.3 + gap, 5].map((along) => {
+        const x = along * Math.cos(radians) - across * Math.sin(radians)
+        return `(xy ${(10 + x).toFixed(6)} ${(10 + along * Math.sin(radians) + across * Math.cos(radians)).toFixed(6)})`
+      })
+      return across < 0 ? ends : ends.toReversed()
+    })
+    const area = `(pts ${corners.join(' ')})`
+    const via = (x: number, net: string) =>
+      `(via (at ${x} 10) (size 0.6) (drill 0.3) (layers "F.Cu" "B.Cu") (net "${net}"))`
+    const scene = readBoard(`(kicad_pcb (version 20241229) (layers (0 "F.Cu" signal) (2 "B.Cu" signal))
+      ${via(10, 'A')} ${via(13, 'GND')}
+      (zone (net "GND") (layer "F.Cu") (min_thickness 0.25) (connect_pads (clearance 0.2)) (filled_areas_thickness no)
+        (fill yes) (polygon ${area}) (filled_polygon (layer "F.Cu") ${area})))`)
+    const place = { layers: -1, box: { minX: 9, minY: 9, maxX: 11, maxY: 11 } }
+    return (await fillZones(scene, designRules(scene.root), [place])).size > 0
+  }
+  expect(await Promise.all([0.2, 0.1992].map(isOutdated))).toEqual([false, true])
+})
