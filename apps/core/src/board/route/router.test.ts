@@ -147,6 +147,19 @@ test.each([
   expect([types, Math.min(...widths), Math.max(...widths)]).toEqual([[], 0.3, 0.8])
 })
 
+test('a via is as small as the designer’s own where a usual one has no room', async () => {
+  const square = (x: number, y: number, half: number) => {
+    const [left, right, top, bottom] = [x - half, x + half, y - half, y + half]
+    return `(polygon (pts (xy ${left} ${top}) (xy ${right} ${top}) (xy ${right} ${bottom}) (xy ${left} ${bottom})))`
+  }
+  const openings = square(10, 5, 0.37) + square(10, 2, 0.37)
+  const keepout = `(zone (net "") (layers "F.Cu" "B.Cu") (keepout (vias not_allowed)) ${square(10, 5, 11)} ${openings})`
+  const own = '(via (at 10 2) (size 0.4) (drill 0.2) (layers "F.Cu" "B.Cu") (net "B"))'
+  const ends = pad(1, 2, 5, 'A') + pad(2, 18, 5, 'A').replaceAll('F.Cu', 'B.Cu')
+  const { scene, types } = await routed(board(ends, keepout, own))
+  expect([types, scene.vias.map(({ size }) => size)]).toEqual([[], [0.4, 0.4]])
+})
+
 test.each([
   [
     'nothing lets a track through',
