@@ -213,6 +213,19 @@ test('a new part may have the footprint of another one, which no library knows, 
   ])
 })
 
+test('a new plug takes what room the edges of a finished board have left', async () => {
+  const plug = { ref: 'J90', footprint: 'Connector_PinHeader_2.54mm:PinHeader_1x06_P2.54mm_Vertical' }
+  const { text, notes } = await design('USB timer').build({ parts: [{ ...plug, pins: ['VBUS', 'GND'] }] })
+  const { parts, box } = readBoard(text)
+  const { minX, minY, maxX, maxY } = parts.find(({ ref }) => ref === 'J90')!.box
+  const far = [minX - box.minX, minY - box.minY, box.maxX - maxX, box.maxY - maxY]
+  expect([notes[0], far.every((gap) => gap >= 0), Math.min(...far) < 1]).toEqual([
+    'J90 came onto the board. All else is where it was.',
+    true,
+    true,
+  ])
+})
+
 test('a part is found by its reference in small letters, too', async () => {
   const { text, files } = await design('USB timer').build({ parts: lamp('VBUS') })
   const changes = { parts: [{ ref: 'r90', value: '2k' }], remove: ['d90'] }

@@ -208,13 +208,21 @@ export function placeOnBoard(
   // What finds no room waits beside the board, in columns. Small parts give way first.
   const beside: string[] = []
   let [left, top, widest] = [room[2] + 5, room[1], 0]
-  for (const part of all.toSorted((a, b) => a.pads.length - b.pads.length)) {
+  // On a board with tracks, plugs have the fewest places to choose from: the parts around them follow.
+  const isFirst = ({ edge }: Part) => Number(keepsOff !== undefined && edge !== undefined)
+  for (const part of all.toSorted((a, b) => isFirst(b) - isFirst(a) || a.pads.length - b.pads.length)) {
     if (isFree(part)) continue
-    if (keepsOff && !part.edge) {
-      const places = placesAround(part)
+    if (keepsOff) {
+      const { x, y } = part
+      const places = part.edge ? placesAlong(part, room) : placesAround(part)
       const near =
         places.find((place) => isUnprinted(Object.assign(part, place)) && isFree(part)) ??
         places.find((place) => isFree(Object.assign(part, place)))
+      for (const other of near && part.edge ? all : [])
+        if (!other.edge && other.block === part.block) {
+          other.x += part.x - x
+          other.y += part.y - y
+        }
       if (near) continue
     }
     const [x1, y1, x2, y2] = part.boxes[0] as Box
@@ -253,6 +261,19 @@ function placesAround({ x, y, turn }: Part): Pick<Part, 'x' | 'y' | 'turn'>[] {
     .filter(([right, down]) => Math.hypot(right, down) <= FARTHEST)
     .toSorted((a, b) => Math.hypot(...a) - Math.hypot(...b))
     .flatMap(([right, down]) => [turn, turn + 1].map((way) => ({ x: x + right, y: y + down, turn: way & 3 })))
+}
+
+/** The same along the edges. */
+function placesAlong(part: Part, room: Box): Pick<Part, 'x' | 'y' | 'turn'>[] {
+  const { x, y } = part
+  return [0, 1, 2, 3]
+    .flatMap((side) => {
+      const { from, to, placeAt } = edgeFor(part, side, room)
+      return Array.from({ length: Math.max(0, Math.ceil((to - from) / STEP)) }, (_, index) =>
+        placeAt(from + index * STEP),
+      )
+    })
+    .toSorted((a, b) => Math.hypot(a.x - x, a.y - y) - Math.hypot(b.x - x, b.y - y))
 }
 
 const poseOf = ({ x, y, turn }: Part): Pose => ({ x, y, angle: turn * 90 })
@@ -386,23 +407,26 @@ function move(
     part.turn = Math.floor(c * 4)
     return
   }
-  const { way, far } = part.edge
   // Sides as ways: 0 right, 1 up, 2 left, 3 down.
-  const now = (way + part.turn) & 3
+  const now = (part.edge.way + part.turn) & 3
   const side = reach > 0.15 && d < 0.3 ? Math.floor(c * 4) : now
-  part.turn = (side - way) & 3
-  const [x1, y1, x2, y2] = part.bodies[part.turn] as Box
-  const along = (from: number, to: number, value: number) => {
-    const next = side === now && reach < 1 ? value + (a - 0.5) * (to - from) * reach : from + (to - from) * a
-    return snapped(Math.min(Math.max(next, Math.min(from, to)), Math.max(from, to)))
-  }
-  if (side % 2 === 0) {
-    part.x = side === 0 ? right - far : left + far
-    part.y = along(top - y1 + EDGE, bottom - y2 - EDGE, part.y)
-  } else {
-    part.y = side === 3 ? bottom - far : top + far
-    part.x = along(left - x1 + EDGE, right - x2 - EDGE, part.x)
-  }
+  const { from, to, placeAt } = edgeFor(part, side, [left, top, right, bottom])
+  const value = side % 2 === 0 ? part.y : part.x
+  const next = side === now && reach < 1 ? value + (a - 0.5) * (to - from) * reach : from + (to - from) * a
+  Object.assign(part, placeAt(Math.min(Math.max(next, Math.min(from, to)), Math.max(from, to))))
+}
+
+/** How far along a side of the board a part may stand that looks out there, and how it does so. */
+function edgeFor({ edge, bodies }: Part, side: number, [left, top, right, bottom]: Box) {
+  const { way, far } = edge!
+  const turn = (side - way) & 3
+  const [x1, y1, x2, y2] = bodies[turn] as Box
+  const isUpright = side % 2 === 0
+  const [from, to] = isUpright ? [top - y1 + EDGE, bottom - y2 - EDGE] : [left - x1 + EDGE, right - x2 - EDGE]
+  const out = [right - far, top + far, left + far, bottom - far][side]!
+  const placeAt = (along: number) =>
+    isUpright ? { x: out, y: snapped(along), turn } : { x: snapped(along), y: out, turn }
+  return { from, to, placeAt }
 }
 
 /** Capacitors between supplies belong to the chips of their block, in the order in which both are named. */
