@@ -52,7 +52,12 @@ export const RouteStatus = z.object({
       path: z.string(),
       sha256: Hash.nullable(),
     }),
-    application: z.object({ state: z.string(), reason: z.string().nullable() }),
+    application: z.object({
+      state: z.string(),
+      reason: z.string().nullable(),
+      /** Where the board lies that the candidate has replaced, as long as nothing else has changed it. */
+      kept: z.string().optional(),
+    }),
     result: z
       .object({
         state: z.string().optional(),

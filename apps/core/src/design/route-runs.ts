@@ -37,6 +37,8 @@ const RouteRun = z.object({
   /** Of the routed board, once it is saved. */
   candidateSha256: Hash.optional(),
   applied: z.boolean(),
+  /** Where the board lies that the routed one has replaced. */
+  kept: z.string().optional(),
   error: z.string().optional(),
   result: RouteResult.optional(),
 })

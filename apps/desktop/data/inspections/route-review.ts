@@ -56,6 +56,8 @@ export interface RouteReview {
   candidatePath: string
   canApply: boolean
   applied: boolean
+  /** Where the board lies that the candidate has replaced. */
+  before?: string | undefined
   reason: string
   /** Applying names this PCB, so that it fails if the PCB has changed since. */
   expectedPcbRevision: string
@@ -106,6 +108,7 @@ export function parseRouteReview(reply: unknown, projectId: string, runId: strin
     candidatePath: directoryPrefix((board && sourceDirectory) || '.') + path,
     canApply,
     applied: application.state === 'applied',
+    before: application.kept,
     reason: isSavedBoard ? 'There was nothing to route: this is the saved PCB.' : reviewReason(run, canApply),
     expectedPcbRevision: run.startingPcbRevision,
     available: candidate.available,

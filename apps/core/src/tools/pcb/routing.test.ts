@@ -91,7 +91,9 @@ test('a board is routed beside the saved one, which a user can then replace', as
   pcbToolJson(await apply())
   expect(await client.readFile(projectId, PCB)).toBe(await client.readFile(projectId, review.candidatePath))
   expect((await client.readFile(projectId, PCB)).match(/\(segment\b/g)).toHaveLength(tracks)
-  expect(await inspectRouteReview(client, projectId, runId)).toMatchObject({ canApply: false, applied: true })
+  const applied = await inspectRouteReview(client, projectId, runId)
+  expect(applied).toMatchObject({ canApply: false, applied: true })
+  expect(await client.readFile(projectId, applied.before ?? '')).toBe(saved)
   expect(await told()).toEqual(['The run is completed.', 'Its board is saved.'])
   expect(await check()).toEqual({ errors: 0, warnings: 0 })
   expect(await apply()).toMatchObject({ result: { isError: true } }) // the PCB is another now

@@ -169,6 +169,8 @@ export const routeStatus = defineTool({
     const isAsBefore = doubts.every(({ path }) => path !== PCB_PATH)
     // Whoever has taken the routed board back may want it again.
     const isApplied = run.applied && (!isAsBefore || run.candidateSha256 === run.startingPcbRevision)
+    const isSaved = run.candidateSha256 === (await board.find(PCB_PATH))?.sha256
+    const canGoBack = isApplied && isSaved && run.kept && (await board.project.find(run.kept))
     return {
       run: {
         ...run,
@@ -180,7 +182,7 @@ export const routeStatus = defineTool({
           path: routeCandidatePath(run.id),
           sha256: run.candidateSha256 ?? null,
         },
-        application: { state: isApplied ? 'applied' : 'manual', reason: null },
+        application: { state: isApplied ? 'applied' : 'manual', reason: null, ...(canGoBack && { kept: run.kept }) },
         result: run.result ?? null,
       },
     }
@@ -215,7 +217,7 @@ export const routeApply = defineTool({
       }
       const pcbPath = board.prefix + PCB_PATH
       const kept = await replaceFiles(project, writer, 'routing', { [pcbPath]: candidate.data })
-      routeRuns.update(run.id, { applied: true })
+      routeRuns.update(run.id, { applied: true, kept })
       return {
         saved: true as const,
         revision: candidate.sha256,

@@ -1,7 +1,5 @@
 import type { BoardSourceSelection } from '@orvenix/model/assembly'
 import { messageOf } from '@orvenix/common/message-of'
-import { record } from '@orvenix/common/record'
-import { ReplacedBoard } from '@orvenix/model/tools'
 import { useEffect, useEffectEvent, useState } from 'react'
 import { useProjectReader } from '../../../data/accessors/projects.ts'
 import { useRefreshRoutedBoard } from '../../../data/accessors/routing.ts'
@@ -35,8 +33,6 @@ export function useCandidate(
   const refreshBoard = useRefreshRoutedBoard()
   const { readFileBlob } = useProjectReader()
   const [isApplying, setApplying] = useState(false)
-  /** Where the board lies that the candidate has replaced. */
-  const [before, setBefore] = useState<string>()
   const [download, setDownload] = useState<{ isRunning: boolean; error: string | null }>({
     isRunning: false,
     error: null,
@@ -61,7 +57,6 @@ export function useCandidate(
     const outcome = await run('route_apply', { projectId, runId, ...(board && { board }), expectedPcbRevision })
     await review.refetch()
     if (outcome.status !== 'done' || isRefusal(outcome.result)) return
-    setBefore(ReplacedBoard.safeParse(record(outcome.result)?.['json']).data?.kept)
     refreshBoard(projectId)
     onChanged()
   }
@@ -76,7 +71,6 @@ export function useCandidate(
 
   return {
     review,
-    before,
     isApplying,
     applyError: isApplying ? null : toolFailure(state),
     apply: async () => {

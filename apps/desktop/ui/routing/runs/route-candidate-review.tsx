@@ -67,8 +67,8 @@ export function RouteCandidateReview({ isMain, onOpenPcb, sourceName, ...props }
             enabled={enabled}
             openInKicad={<OpenInKicad {...{ projectId, board }} />}
             wayBack={
-              candidate.before && (
-                <WayBack projectId={projectId} path={candidate.before} onDecided={() => void review.refetch()} />
+              review.data.before && (
+                <WayBack projectId={projectId} path={review.data.before} onDecided={() => void review.refetch()} />
               )
             }
             boardName={sourceName ?? board?.sourceId ?? 'Saved PCB'}
