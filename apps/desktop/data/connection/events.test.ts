@@ -145,6 +145,27 @@ plainTest('a new drawing of one board has nothing fetched again of the others', 
   expect(await fetched('boards/a/board.kicad_pcb')).toEqual([0, 1, 0, 1, 1])
 })
 
+plainTest('pictures of many boards, made in a row, are looked at ever more seldom; a saved board at once', async () => {
+  vi.useFakeTimers()
+  const { says, shows } = connection()
+  const project = shows(projectKey('p'))
+  await vi.runAllTimersAsync()
+  project.mockClear()
+  const change = async (path: string, wait: number) => {
+    says({ topic: 'project.changed', projectId: 'p', paths: [path] })
+    await vi.advanceTimersByTimeAsync(wait)
+  }
+  await change('boards/a/renders/pcb.svg', 60)
+  expect(project).toHaveBeenCalledTimes(1)
+  for (let index = 0; index < 100; index++) await change(`boards/${index}/renders/pcb.svg`, 200)
+  expect(project.mock.calls.length).toBeLessThan(20)
+  const before = project.mock.calls.length
+  await change('boards/a/board.kicad_pcb', 60)
+  expect(project).toHaveBeenCalledTimes(before + 1)
+  await change('boards/a/renders/pcb.svg', 60)
+  expect(project).toHaveBeenCalledTimes(before + 2)
+})
+
 plainTest('a change lets a fetch end that it has overtaken, and repeats it once', async () => {
   vi.useFakeTimers()
   const { says, shows } = connection()

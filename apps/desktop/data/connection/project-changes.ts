@@ -5,6 +5,14 @@ import { isAffected } from './query-keys.ts'
 /** An agent at work writes many files in a row. */
 const BURST_MS = 50
 
+/**
+ * Each picture of a board has the map of all boards looked at again. When a product is opened, hundreds are made in a row: the
+ * longer it is, the more of them are waited for.
+ */
+const PICTURE_OF_MEMBER = /.\/renders\//
+const MORE_EACH_TIME_MS = 250
+const MOST_MS = 2000
+
 /** Refreshes what the page shows of a project when its files have changed, once for a whole burst of changes. */
 export class ProjectChanges {
   readonly #cache: QueryClient
@@ -12,6 +20,10 @@ export class ProjectChanges {
   /** The fetches under way when a change was reported: they may have read the state before it. */
   readonly #overtaken = new Set<Promise<unknown>>()
   #timer: ReturnType<typeof setTimeout> | undefined
+  #due = 0
+  #refreshedAt = 0
+  /** How many times only pictures have come since anything else has. */
+  #row = 0
 
   constructor(cache: QueryClient) {
     this.#cache = cache
@@ -21,7 +33,15 @@ export class ProjectChanges {
     // Without any path the project itself has come or gone.
     this.#paths.set(projectId, [...(this.#paths.get(projectId) ?? []), ...(paths.length > 0 ? paths : [''])])
     for (const { promise } of this.#fetching()) if (promise) this.#overtaken.add(promise)
-    this.#timer ??= setTimeout(() => this.#refresh(), BURST_MS)
+    const isPicture = paths.length > 0 && paths.every((path) => PICTURE_OF_MEMBER.test(path))
+    const soon = performance.now() + BURST_MS
+    const pause = Math.min(this.#row * MORE_EACH_TIME_MS, MOST_MS)
+    const due = isPicture ? Math.max(soon, this.#refreshedAt + pause) : soon
+    if (!isPicture) this.#row = -1
+    if (this.#timer && this.#due <= due) return
+    clearTimeout(this.#timer)
+    this.#due = due
+    this.#timer = setTimeout(() => this.#refresh(), due - performance.now())
   }
 
   close(): void {
@@ -30,6 +50,8 @@ export class ProjectChanges {
 
   #refresh(): void {
     this.#timer = undefined
+    this.#refreshedAt = performance.now()
+    this.#row++
     for (const [projectId, paths] of this.#paths) {
       refreshPreviewArtifacts(this.#cache, projectId, paths)
       this.#invalidate(({ queryKey }) => isAffected(queryKey, projectId, paths) && !isElsewhere(queryKey, paths))
