@@ -35,6 +35,17 @@ test('a wall is open from end to end before a connector as wide as it, but not f
   expect(planDesign(tight, boards).openings).toMatchObject([{ from: -0.5, to: 40.5 }])
 })
 
+test('a socket that is too near to a closed wall needs an opening as much as room', async () => {
+  const space = { ...usual.space, x: -1 }
+  const messageFor = async (access: 'internal' | 'external') => {
+    const design = { ...usual, space, portAccess: [{ boardPath: 'board.kicad_pcb', ref: 'J1', access }] }
+    const { report } = await checkDesign(questionOf(design))
+    return report.issues.find(({ code }) => code === 'outside-space')?.message
+  }
+  expect(await messageFor('internal')).toContain('open the wall before J1')
+  expect(await messageFor('external')).toBeUndefined()
+})
+
 test('no thin bridge stays between an opening and the rim', () => {
   const { space } = usual
   const isOpenAbove = (below: number) => {

@@ -51,32 +51,37 @@ const outlineIssues = ({ path, features, rooms }: SeenBoard) =>
 function outside(board: SeenBoard, { design, inner, clearance }: FitQuestion): EnclosureFitIssue[] {
   const { floor, height } = design.space
   const { fit, placed, path } = board
-  const ports = new Map(
-    placed.connectors
-      .filter(({ ref }) => {
-        const connector = fit.connectors?.find((one) => one.ref === ref)
-        return connector && connectorAccess(design, path, connector) === 'external'
-      })
-      .map(({ ref, edge }) => [ref, edge]),
-  )
+  const isPort = (ref: string) => {
+    const connector = fit.connectors?.find((one) => one.ref === ref)
+    return connector !== undefined && connectorAccess(design, path, connector) === 'external'
+  }
   let least = Infinity
+  /** What would have room if its wall had an opening. */
+  const shutIn: string[] = []
   const found = board.rooms.filter((room) => {
-    const wall = ports.get(room.name)
+    const wall = placed.connectors.find(({ ref }) => ref === room.name)?.edge
     const gaps = {
       minX: room.minX - inner.minX,
       minY: room.minY - inner.minY,
       maxX: inner.maxX - room.maxX,
       maxY: inner.maxY - room.maxY,
     }
-    if (wall) gaps[wall] = Infinity
+    if (wall && isPort(room.name)) gaps[wall] = Infinity
     const free = Math.min(...Object.values(gaps), floor + height - room.maxZ)
     // What is soldered may come near the floor, for nothing moves there.
     const gap = Math.min(free - clearance, room.minZ - floor)
     least = Math.min(least, gap)
-    return gap < -1e-3
+    const isTight = gap < -1e-3
+    if (isTight && wall && gaps[wall] === free) shutIn.push(room.name)
+    return isTight
   })
   if (found.length === 0) return []
   const names = listed(found.map(({ name }: NamedRoom) => (name === 'Board' ? 'the board' : name)))
-  const message = `${path}: ${mm(-least)} mm more room is needed for ${names}. Move the board or enlarge the case.`
+  const ways = [
+    'move the board',
+    ...(design.mode === 'generated' ? ['enlarge the case'] : []),
+    ...(shutIn.length > 0 ? [`open the wall before ${listed(shutIn)}`] : []),
+  ]
+  const message = `${path}: ${mm(-least)} mm more room is needed for ${names}. What helps: ${ways.join(', or ')}.`
   return [issue('error', 'outside-space', message, found)]
 }
