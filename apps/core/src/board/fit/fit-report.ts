@@ -1,6 +1,8 @@
+import { bounds, type Point } from '@orvenix/common/polygons'
 import type { EnclosureDesign } from '@orvenix/model/enclosure'
 import type { EnclosureFitIssue, EnclosureFitReport } from '@orvenix/model/enclosure-fit'
 import { enclosureFootprint, lidScrewFootprint } from '@orvenix/model/enclosure-lid-screws'
+import type { Body } from '../case/body.ts'
 import type { CasePlan } from '../case/case-plan.ts'
 import type { DesignBoard } from './design-plan.ts'
 import { fitQuestion, issue } from './issues.ts'
@@ -24,13 +26,24 @@ export function fitReport(
     ...methodNotes(design),
   ]
   const points = plan?.lugs?.map(({ x, y }): [number, number] => [x, y]) ?? []
-  const { width, depth, height } = points.length > 0 ? lidScrewFootprint(design, points) : enclosureFootprint(design)
+  const { width, depth, height } = own
+    ? sizeOf(own.body)
+    : points.length > 0
+      ? lidScrewFootprint(design, points)
+      : enclosureFootprint(design)
   return {
     status: statusOf(issues),
     issues,
     outsideSize: { width, depth, height },
     boardRevisions: Object.fromEntries(boards.map(({ placement, fit }) => [placement.path, fit.pcbRevision])),
   }
+}
+
+/** From outside. */
+function sizeOf({ points }: Body) {
+  const { minX, minY, maxX, maxY } = bounds([points.map(([x, y]): Point => [x, y])])
+  const { minY: bottom, maxY: top } = bounds([points.map(([x, , z]): Point => [x, z])])
+  return { width: maxX - minX, depth: maxY - minY, height: top - bottom }
 }
 
 const statusOf = (issues: EnclosureFitIssue[]) =>

@@ -89,7 +89,10 @@ test.each<[string, Manifold, { scale?: number; isStep?: boolean }]>([
   const source = isStep ? await stepPreview(new TextEncoder().encode(stepFile('case', [body], madeAt))) : stl(body)
   const design = await laidAround(source, imported(scale))
   expect(design.space).toMatchObject({ width: 70, depth: 44, height: 20 })
-  expect(await errorsOf(design, source)).toEqual([])
+  const { report } = await checkDesign(questionOf(design, source))
+  expect(report.issues.filter(({ severity }) => severity === 'error')).toEqual([])
+  const { min, max } = solid.boundingBox()
+  expect(report.outsideSize?.width).toBeCloseTo(max[0] - min[0], 1)
 
   const { files } = await buildDesign({ ...questionOf(design, source), madeAt, estimated: undefined })
   expect(files.map(({ name }) => name)).toEqual(['.stl', '.step'])
