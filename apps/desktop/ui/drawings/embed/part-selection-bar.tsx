@@ -1,6 +1,7 @@
 import { type ReactNode, use, useMemo, useRef } from 'react'
 import { createPortal } from 'react-dom'
 import { Button } from '../../kit/button.tsx'
+import { cn } from '../../kit/cn.ts'
 import { Select } from '../../kit/fields/field.tsx'
 import { useRovingFocus } from '../../kit/focus/roving-focus.ts'
 import { Tooltip } from '../../kit/popups/tooltip.tsx'
@@ -127,7 +128,10 @@ const Status = ({
     <span
       role="status"
       aria-live={isPassing ? 'off' : 'polite'}
-      className="block truncate px-2 text-sm text-muted empty:hidden max-lg:max-w-60"
+      className={cn(
+        'block truncate px-2 text-sm text-muted empty:hidden max-lg:max-w-60',
+        notice === undefined && 'max-[480.01px]:sr-only', // the list says it already
+      )}
     >
       {text}
     </span>

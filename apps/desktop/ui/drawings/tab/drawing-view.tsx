@@ -198,7 +198,9 @@ export function DrawingView({ projectId, kind, active, drawing, svg, onSelectShe
                 )
               )}
               {isBoard && canvas && !comments.commentMode && (
-                <span className="px-2 text-sm text-muted max-[1300px]:hidden">Click a part, then drag it</span>
+                <span className="px-2 text-sm text-muted max-[1300px]:hidden @max-4xl:hidden">
+                  Click a part, then drag it
+                </span>
               )}
             </>
           }

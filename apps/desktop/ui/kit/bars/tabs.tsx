@@ -1,4 +1,4 @@
-import type { ComponentProps } from 'react'
+import { type ComponentProps, useLayoutEffect, useRef } from 'react'
 import { cn } from '../cn.ts'
 import { Icon, type IconName } from '../icon.tsx'
 import { tabDestination } from '../focus/tab-stops.ts'
@@ -25,8 +25,20 @@ export function Tabs<Id extends string>(props: TabsProps<Id>) {
   const { label, disabled, tabs, value, onChange, className, variant = 'pills' } = props
   const underline = variant === 'underline'
   const stop = tabs.find((tab) => tab.id === value) ?? tabs[0]
+  const listRef = useRef<HTMLDivElement>(null)
+  useLayoutEffect(() => {
+    const list = listRef.current!
+    const chosen = list.querySelector('[aria-selected="true"]')?.getBoundingClientRect()
+    const { left, right } = list.getBoundingClientRect()
+    if (chosen) list.scrollLeft += Math.min(0, chosen.left - left) + Math.max(0, chosen.right - right)
+  }, [value])
   return (
-    <div role="tablist" aria-label={label} className={cn('zq-tabs', underline && 'zq-tabs-underline', className)}>
+    <div
+      ref={listRef}
+      role="tablist"
+      aria-label={label}
+      className={cn('zq-tabs', underline && 'zq-tabs-underline', className)}
+    >
       {tabs.map((tab, index) => (
         <Tab
           key={tab.id}

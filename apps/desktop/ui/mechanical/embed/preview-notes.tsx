@@ -6,7 +6,7 @@ export function PreviewNotes({ warnings }: { warnings: string[] }) {
   const missing = missingModelReferences(warnings)
   const others = warnings.filter((warning) => missingModelReferences([warning]).length === 0)
   return (
-    <details className="zq-float absolute right-(--zq-canvas-gutter) bottom-20 max-h-1/2 max-w-sm overflow-auto [&[open]>summary]:w-auto [&[open]>summary]:border-transparent">
+    <details className="zq-float absolute right-(--zq-canvas-gutter) bottom-[var(--zq-foot-room,5rem)] max-h-1/2 max-w-sm overflow-auto [&[open]>summary]:w-auto [&[open]>summary]:border-transparent">
       <DisclosureSummary
         label="Model export notes"
         icon={missing.length > 0 ? 'warning' : 'info'}

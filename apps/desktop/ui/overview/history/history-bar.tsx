@@ -34,7 +34,7 @@ export function HistoryBar({ projectId, board, boards, entries, pair, custom, se
   return (
     <>
       {inBar(
-        <div className="zq-float zq-toolbar">
+        <div className="zq-float zq-toolbar min-w-0">
           <Tooltip text={board.path}>
             <Select
               aria-label="Board"

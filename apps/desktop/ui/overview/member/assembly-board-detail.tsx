@@ -242,7 +242,7 @@ export function AssemblyBoardDetail({ projectId, detail, current, checking, fail
           )
         )}
       </div>
-      <footer className="pointer-events-none flex-none px-(--zq-canvas-gutter) pb-1.5 text-sm text-muted min-[1280px]:absolute min-[1280px]:bottom-9 min-[1280px]:left-1/2 min-[1280px]:-translate-x-1/2 min-[1280px]:p-0">
+      <footer className="pointer-events-none flex-none ps-(--zq-canvas-gutter) pe-(--zq-assistant-room) pb-1.5 text-sm text-muted min-[1280px]:absolute min-[1280px]:bottom-9 min-[1280px]:left-1/2 min-[1280px]:-translate-x-1/2 min-[1280px]:p-0">
         Source: {sourceName}
         {owned && sharing > 1 && ` · Shared by ${sharing} boards`} · Schematic, connection and fit checks unverified
       </footer>

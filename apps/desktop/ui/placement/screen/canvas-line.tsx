@@ -1,5 +1,6 @@
 import { useStore } from 'zustand'
 import { ViewLine } from '../../kit/bars/view-line.tsx'
+import { Tooltip } from '../../kit/popups/tooltip.tsx'
 import { isDirty } from '../drafts/draft-state.ts'
 import type { PlacementController } from '../workspace/controller.ts'
 import { shownSession } from '../workspace/workspace-state.ts'
@@ -34,6 +35,8 @@ export function CanvasLine({ workspace, onOpenFile }: Props) {
   )
 }
 
+const SEPARATE = 'Edits stay separate from the original PCB'
+
 /** Says that this is a draft, and whether it is saved. */
 function DraftState({ workspace: { baseline, view } }: Pick<Props, 'workspace'>) {
   const standing = useStore(view, (state) => {
@@ -45,12 +48,17 @@ function DraftState({ workspace: { baseline, view } }: Pick<Props, 'workspace'>)
     return `${sizeText(board)} · ${parts.length} parts`
   })
   return (
-    <p className="zq-placement-state">
-      <span>
-        <b className="font-medium">Editing placement · {standing}</b>
-        <span className="text-muted"> · {facts}</span>
-      </span>
-      <span className="text-muted">Edits stay separate from the original PCB</span>
-    </p>
+    <Tooltip text={SEPARATE} className="min-w-0">
+      <p className="zq-placement-state">
+        <span>
+          <b className="font-medium">Editing placement · {standing}</b>
+          <span className="text-muted max-[1400.01px]:block">
+            <span className="max-[1400.01px]:hidden"> · </span>
+            {facts}
+          </span>
+        </span>
+        <span className="text-muted max-[1400.01px]:hidden">{SEPARATE}</span>
+      </p>
+    </Tooltip>
   )
 }

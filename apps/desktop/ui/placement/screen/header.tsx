@@ -1,4 +1,5 @@
 import { useStore } from 'zustand'
+import { cn } from '../../kit/cn.ts'
 import { Button } from '../../kit/button.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import { Status } from '../../kit/feedback/status.tsx'
@@ -71,6 +72,7 @@ export function DraftActions({ workspace, onOpenFile }: Props) {
             icon="export"
             label="Create PCB copy…"
             variant={canvas ? 'ghost' : 'secondary'}
+            className={cn(canvas && 'max-[1400.01px]:[&>span]:hidden')}
             disabled={blocked}
             onClick={openDialog('export')}
           />

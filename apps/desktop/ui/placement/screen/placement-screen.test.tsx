@@ -62,6 +62,15 @@ test('a part is found, moved with keys and numbers, and the layout saved', async
   await expect.element(page.getByText('Editing placement · Layout saved')).toBeVisible()
 })
 
+test('a draft that was only looked at isn’t called saved when one comes back to it', async ({ core }) => {
+  const project = await drawnProject(core)
+  for (let visit = 0; visit < 2; visit++) {
+    const screen = await open(project)
+    await expect.element(page.getByText('Editing placement · No changes yet')).toBeVisible()
+    await screen.unmount()
+  }
+})
+
 test('a part that is clicked opens its panel over the board, which stays where it is', async ({ core }) => {
   await open(await drawnProject(core))
   const canvas = page.getByTestId('placement-canvas').element() as HTMLCanvasElement

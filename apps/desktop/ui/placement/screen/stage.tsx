@@ -35,7 +35,7 @@ export function PlacementStage({ workspace }: Props) {
         <Zoom workspace={workspace} />
         {canvas && <EditingToolbar workspace={workspace} />}
         <GapBadge workspace={workspace} />
-        <div className="min-w-0 flex-1">
+        <div className="grid min-w-0 flex-1">
           {canvas && <ConnectionLegend workspace={workspace} />}
           <InteractionHint workspace={workspace} />
         </div>

@@ -52,7 +52,7 @@ export function createDesk(options: DeskOptions): Desk {
     ...INITIAL_STATE,
     ...kept,
     inspectorOpen: !canvas,
-    source: kept.history ? placementSourceDraftPath(baseline) : baseline.path,
+    source: draft.knownFiles.size > 1 ? placementSourceDraftPath(baseline) : baseline.path,
   }))
   const set = (change: Partial<PlacementState>) => view.setState(change)
   let operation = new AbortController()

@@ -24,7 +24,7 @@ export function CanvasSurface({ canvas }: { canvas: Canvas }) {
         <div ref={tellBarHeight} className="zq-canvas-bar">
           <div className="zq-float zq-toolbar">
             <Destinations canvas={canvas} />
-            <div data-area-views-slot="" className="zq-toolbar p-0 empty:hidden" />
+            <div data-area-views-slot="" className="zq-toolbar min-w-0 p-0 empty:hidden" />
           </div>
           {showsReference && <span className="text-sm text-muted">Project reference</span>}
           {/* For the tools of areas that are no board views, as the place above is for their views: see `useToolbarSlot`. */}
