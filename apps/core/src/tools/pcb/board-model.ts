@@ -1,3 +1,4 @@
+import { enumerated } from '@orvenix/common/counted'
 import { PCB_PATH } from '@orvenix/model/project-files'
 import type { BoardModel } from '../../board/draw/board-glb.ts'
 import type { Source } from '../../projects/boards.ts'
@@ -52,7 +53,7 @@ export function shapeNotes({ undrawn, real, missing }: Pick<DetailedModel, 'undr
   )
   return [
     ...[...new Set(undrawn)].map((ref) => `Could not add 3D model for ${ref}.`),
-    ...(partly?.length ? [`Some 3D models are missing in the shapes of ${partly.join(', ')}.`] : []),
-    ...(wholly?.length ? [`Shown as plain bodies, for want of 3D models: ${wholly.join(', ')}.`] : []),
+    ...(partly?.length ? [`Some 3D models are missing in the shapes of ${enumerated(partly)}.`] : []),
+    ...(wholly?.length ? [`Shown as plain bodies, for want of 3D models: ${enumerated(wholly)}.`] : []),
   ]
 }
