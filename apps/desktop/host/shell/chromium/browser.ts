@@ -1,4 +1,5 @@
 import { type ChildProcess, spawn, spawnSync } from 'node:child_process'
+import { existsSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
@@ -35,6 +36,7 @@ export function startBrowser(settings: BrowserSettings, { width, height, pageUrl
     `--enable-features=${settings.features.join()}`,
     '--allow-file-access-from-files', // else the page can't load its own modules and style sheets
     '--enable-unsafe-swiftshader', // else there is no 3D without a graphics card; it is unsafe for pages of others only
+    ...(hasGraphicsCard() ? [] : ['--disable-gpu']), // else it looks for one before it draws anything
     '--no-first-run',
     '--no-default-browser-check',
     '--disable-background-networking',
@@ -107,6 +109,10 @@ function showElsewhere(program: string, url: string): void {
   opener.on('error', (error) => console.error('[shell]', error))
   opener.unref()
 }
+
+/** Those of Linux are known by their devices: of all makers, below Windows, and with a maker's own driver. */
+const hasGraphicsCard = (): boolean =>
+  process.platform !== 'linux' || ['dri', 'dxg', 'nvidiactl'].some((device) => existsSync(`/dev/${device}`))
 
 /** The browser reads its colours before it listens to anybody. */
 function writePreferences({ profile, themeSource }: BrowserSettings): void {
