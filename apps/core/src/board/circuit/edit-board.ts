@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import type { KicadNode } from '@orvenix/common/kicad/tree'
+import type { KicadList, KicadNode } from '@orvenix/common/kicad/tree'
 import { flipped } from '@orvenix/common/kicad/flip'
 import { KICAD_PROJECT_PATH, PCB_PATH } from '@orvenix/model/project-files'
 import { staleCopper } from '../pcb/copper/stale-copper.ts'
@@ -8,8 +8,9 @@ import { partCalled } from '../pcb/part-names.ts'
 import { designRules } from '../pcb/rules.ts'
 import type { BoardScene } from '../pcb/scene.ts'
 import { asIfFilled } from '../pcb/zones/moved-ground.ts'
+import { writtenId } from '../read.ts'
 import { BoardDraft } from '../route/board-draft.ts'
-import { deadEnds } from '../route/dead-ends.ts'
+import { deadEnds, deadPieces } from '../route/dead-ends.ts'
 import { joinedCopper } from '../route/joints.ts'
 import { narrowNote, widerTracks } from '../route/wider-tracks.ts'
 import { finished } from '../route/work.ts'
@@ -39,7 +40,8 @@ export interface BoardEdit {
 
 /**
  * Changes tracks, parts and the edge of a board, which no schematic knows. `left` are the ids of tracks and vias that parts on
- * another side no longer reach.
+ * another side no longer reach, or that led on into what has
+ * gone.
  */
 export async function editBoard(
   { widths, unroute, deadEnds: hasDeadEnds, size, arrange, sides }: BoardEdit,
@@ -138,7 +140,16 @@ export async function editBoard(
     draft.scene,
     sides.map(({ reference }) => reference),
   )
-  return { files, notes, left }
+  const cut = arrange ? await newlyLoose(before, draft.scene) : []
+  return { files, notes, left: [...left, ...cut.map(writtenId).filter((id) => id !== '')] }
+}
+
+/** What is left of tracks that others have lost their end to. */
+async function newlyLoose(before: BoardScene, now: BoardScene): Promise<KicadList[]> {
+  const [old, loose] = await Promise.all(
+    [before, now].map(async (scene) => finished(deadPieces(await finished(joinedCopper(asIfFilled(scene)))))),
+  )
+  return [...loose!.keys()].filter((node) => !old!.has(node))
 }
 
 /** A net by its name, with or without the sheets before it. */

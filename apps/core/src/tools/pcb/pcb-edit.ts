@@ -42,5 +42,9 @@ export const pcbEdit = defineTool({
       .filter(Boolean)
       .join('\n'),
   job: true,
-  run: (edit, at) => changeDesign(at, 'editBoard', { edit: { ...edit, sides: [] } }),
+  async run(edit, at) {
+    const { left, ...done } = await changeDesign(at, 'editBoard', { edit: { ...edit, sides: [] } })
+    at.routeRuns.leave(at.board, left)
+    return done
+  },
 })

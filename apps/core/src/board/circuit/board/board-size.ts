@@ -1,6 +1,6 @@
 import { child, children, type KicadList, type KicadNode, val } from '@orvenix/common/kicad/tree'
 import { OUTLINE_LAYER } from '@orvenix/model/board-layers'
-import { inside, type Point } from '@orvenix/common/polygons'
+import { bounds, inside, type Point } from '@orvenix/common/polygons'
 import type { Circuit } from '../circuit.ts'
 import type { FootprintLibrary } from '../parts/footprint-library.ts'
 import { missingConnections } from '../../pcb/copper/connections.ts'
@@ -75,8 +75,10 @@ export function resized(draft: BoardDraft, size: { width: number; height: number
     throw new Error("The board isn't a rectangle. Change its edge in KiCad.")
   const fills = (zone: KicadList) => {
     const corners = children(child(child(zone, 'polygon') ?? [], 'pts') ?? [], 'xy')
-    const places = corners.map(([, x, y]) => [Number(x), Number(y)])
-    return places.every((place) => isAtEdge(place, INSET)) && places.length > 0
+    const places = corners.map(([, x, y]): Point => [Number(x), Number(y)])
+    if (places.length === 0 || !places.every((place) => isAtEdge(place, INSET))) return false
+    const { minX, minY, maxX, maxY } = bounds([places])
+    return [minX - left, right - maxX, minY - top, bottom - maxY].every((far) => far < INSET)
   }
   const following = new Set([...edge, ...children(board, 'zone').filter(fills)])
   return draft.withLists((list) => (following.has(list) ? moved(list) : list))

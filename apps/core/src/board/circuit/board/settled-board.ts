@@ -6,6 +6,7 @@ import type { DesignRules } from '../../pcb/rules.ts'
 import { type BoardScene, readBoard } from '../../pcb/scene.ts'
 import { onlyKicadFills, reachOf, renewedGround } from '../../pcb/zones/moved-ground.ts'
 import type { ChangedPlace } from '../../pcb/zones/zone-fill.ts'
+import { flatten } from '../../shapes.ts'
 import type { BoardDraft } from '../../route/board-draft.ts'
 import { newTroubles } from './new-troubles.ts'
 
@@ -59,6 +60,9 @@ function placesOf(scene: BoardScene, renamed: ReadonlyMap<string, string> = new 
     }),
     ...scene.parts.map((part): [string, ChangedPlace] => {
       return [about(part.pads, part.contours), { layers: -1, box: reachOf(part, scene) }]
+    }),
+    ...scene.zones.map(({ net, layers, outlines, priority, keepout }): [string, ChangedPlace] => {
+      return [about({ net, layers, outlines, priority, keepout }), { layers: -1, box: bounds(outlines.map(flatten)) }]
     }),
     ...scene.outline.loops.flatMap(edges).map((ends): [string, ChangedPlace] => {
       return [about(ends), { layers: -1, box: bounds([ends]) }]
