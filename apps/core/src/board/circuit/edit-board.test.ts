@@ -29,11 +29,11 @@ const edit = async (text: string, changes: Partial<BoardEdit>, rules = {}) => {
     [PCB_PATH]: text,
     [KICAD_PROJECT_PATH]: JSON.stringify({ board: { design_settings: { rules } } }),
   }
-  const { files, notes } = await editBoard(
+  const { files, notes, left } = await editBoard(
     { widths: [], unroute: [], deadEnds: false, sides: [], ...changes },
     (path) => Promise.resolve(saved[path]),
   )
-  return { files, notes, text: files[PCB_PATH] ?? text }
+  return { files, notes, left, text: files[PCB_PATH] ?? text }
 }
 
 test.each([
@@ -92,6 +92,13 @@ test('filled areas follow the edge, but those of boards before KiCad 6 stay, whi
   expect([old.notes.at(-1), right(old.text)]).toEqual([expect.stringMatching(/areas of GND .* only KiCad/), 29.5])
 })
 
+test('an area that fills the board follows its edge, and one that lies beside it stays where it is', async () => {
+  const strip = filled.replaceAll('xy 0 ', 'xy 25 ')
+  const { text } = await edit(board({ more: `${filled} ${strip}` }), { size: { width: 29, height: 10 } })
+  const rights = readBoard(text).zones.map(({ outlines }) => Math.max(...outlines.flat().map(([x]) => x)))
+  expect(rights).toEqual([29, 30])
+})
+
 test.each([
   ['by its ends', '(start 28 0) (mid 29.414214 0.585786) (end 30 2)'],
   ['by its middle, as in older boards', '(start 28 2) (end 28 0) (angle 90)'],
@@ -120,6 +127,15 @@ test('an edge takes tracks away that nothing needs, and is refused where it woul
   await expect(edit(board({ more: slot }), { size: { width: 20, height: 10 }, arrange: true })).rejects.toThrow(
     'cut off 1 cut-outs of the board. Choose a size',
   )
+})
+
+test('of tracks that the edge cuts off, the rest is known to lead nowhere', async () => {
+  const corners = ['3 5', '3 9', '15 9', '28 9', '28 1', '15 1', '13 5']
+  const way = corners
+    .slice(1)
+    .map((to, index) => track(corners[index]!, to, '"F.Cu"', 1).replace(/\)$/, ` (uuid "${to}"))`))
+  const { left } = await edit(board({ more: way.join(' ') }), { size: { width: 20, height: 10 }, arrange: true })
+  expect(left).toEqual(['15 9', '13 5'])
 })
 
 test('no half of a track stays outside where copper may come up to the edge', async () => {
