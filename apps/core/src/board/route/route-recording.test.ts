@@ -24,14 +24,15 @@ test('a film names inner layers, tells the copper of all passes apart, and ends 
   const recording = new RouteRecording('run', board(), (line) => lines.push(line))
   for (const _ of recording.pass(laying([track('In1.Cu', 3, 4)], [track('F.Cu', 1, 1)])));
   for (const _ of recording.pass(laying([track('B.Cu', 5, 6)])));
-  const { tracks, vias } = board(segment('In1.Cu', '0 0', '3 0'), segment('B.Cu', '5 0', '5 6'))
+  const kept = [segment('In1.Cu', '0 0', '3 0'), segment('In1.Cu', '3 0', '3 4'), segment('B.Cu', '5 0', '5 6')]
+  const { tracks, vias } = board(...kept)
   const { stats } = recording.end({ nets: ['A'], open: [], reasons: [], laid: { tracks, vias } })
 
   const layers = lines.flatMap((line) => (line.kind === 'meta' ? line.layers : []))
   const frames = lines.flatMap((line) => (line.kind === 'frame' ? [line.shapes] : []))
   expect(layers).toEqual(['F.Cu', 'B.Cu', 'In1.Cu', 'In2.Cu'])
   const [whole = [], last = []] = frames.slice(-2)
-  expect(whole.map(({ layer }) => layers[layer])).toEqual(['In1.Cu', 'In1.Cu', 'F.Cu', 'F.Cu', 'B.Cu', 'B.Cu'])
-  expect(new Set(whole.map(({ id }) => id)).size).toBe(6)
-  expect([last, stats.segments]).toEqual([[whole[0], whole[5]], 2])
+  expect(whole.map(({ layer }) => layers[layer])).toEqual(['In1.Cu', 'F.Cu', 'B.Cu'])
+  expect(new Set(whole.map(({ id }) => id)).size).toBe(3)
+  expect([last[0], last.length, stats.segments]).toEqual([whole[0], 2, 3])
 })

@@ -77,9 +77,9 @@ export class RouteRecording {
   /** The film ends with the copper that the board has got in the end. */
   end({ nets, open, reasons, laid }: Pick<RoutedBoard, 'nets' | 'open' | 'reasons' | 'laid'>): RouteResult {
     const tracks = laid.tracks.map((track) => ({ ...track, points: flatten(track.points) }))
-    this.#latest = this.#copper({ tracks, vias: laid.vias })
+    this.#latest = this.#leftOf({ tracks, vias: laid.vias })
     this.#frame({ kind: 'done' })
-    const [segments, vias] = [tracks.length, laid.vias.length]
+    const [segments, vias] = [laid.tracks.length, laid.vias.length]
     const measures = [
       `${nets.length - open.length} of ${nets.length} nets routed`,
       `${tracks.reduce((sum, { points }) => sum + lengthOf(points), 0).toFixed(0)} mm of track in ${segments} segments`,
@@ -147,12 +147,23 @@ export class RouteRecording {
     return [...pads, ...laid, ...vias.map((via) => this.#via(via))].map((shape) => this.#numbered(shape))
   }
 
-  /** Track by track as the board's file holds them, so that the end looks like the steps that led there. */
   #copper({ tracks, vias }: FilmedCopper): CinemaShape[] {
-    const segments = tracks.flatMap(({ points, ...track }) =>
-      points.slice(1).map((end, index) => this.#track({ ...track, points: [points[index] as Point, end] })),
+    const shapes = [...tracks.map((track) => this.#track(track)), ...vias.map((via) => this.#via(via))]
+    return shapes.map((shape) => this.#numbered(shape))
+  }
+
+  /** What the film shows as far as it is there in the end, and what else there is. */
+  #leftOf(copper: FilmedCopper): CinemaShape[] {
+    const rest = new Map(
+      this.#copper(copper).flatMap((shape) => partsOf(shape).map((part) => [JSON.stringify(part), part])),
     )
-    return [...segments, ...vias.map((via) => this.#via(via))].map((shape) => this.#numbered(shape))
+    const left = this.#latest.filter((shape) => {
+      const parts = partsOf(shape).map((part) => JSON.stringify(part))
+      const isThere = parts.every((part) => rest.has(part))
+      if (isThere) for (const part of parts) rest.delete(part)
+      return isThere
+    })
+    return [...left, ...[...rest.values()].map((shape) => this.#numbered(shape))]
   }
 
   /** What is laid again in the same place keeps its number. */
@@ -174,6 +185,12 @@ export class RouteRecording {
     return { k: 'via', layer: -1, net: this.#nets.get(net) ?? 0, pts: cornersOf(box) }
   }
 }
+
+/** The straight parts of a track. Everything else has one. */
+const partsOf = ({ k, layer, net, pts, w }: Shape): Shape[] =>
+  k === 'trace'
+    ? pts.slice(2).flatMap((_, at) => (at % 2 === 0 ? { k, layer, net, pts: pts.slice(at, at + 4), w } : []))
+    : [{ k, layer, net, pts }]
 
 const lengthOf = (way: readonly Point[]) =>
   way.slice(1).reduce((sum, [x, y], index) => sum + Math.hypot(x - way[index]![0], y - way[index]![1]), 0)
