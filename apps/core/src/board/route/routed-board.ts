@@ -101,11 +101,16 @@ export async function routedBoard(
   const better = isWhole ? { draft, open: [], reasons: [] } : await withHardConnections(draft, rules, newId, run)
   const { draft: last, notes } = await widened(better.draft, { wider, asked, rules }, newId, run)
   const done = last === start && left.size === 0 ? last : await tidied(last, { given, own, left }, rules, newId)
-  const gained = openAtFirst.length - (await countMissing(done))
+  const { missing } = await lookedAt(done)
+  const gained = openAtFirst.length - missing.length
   if (gained < 0 || (gained === 0 && astray.size + left.size === 0)) {
-    const stillOpen = [...new Set(openAtFirst.map(({ net }) => net))]
+    // Nets that are only joined over pads of others aren't whole, either.
+    const shorted = [...given.scene.tracks, ...given.scene.vias].filter(({ node }) => astray.has(node))
+    const shut = better.open.filter((name) => shorted.some(({ net }) => net === name))
+    const stillOpen = [...new Set([...openAtFirst.map(({ net }) => net), ...shut])]
     return { ...none, nets: stillOpen, open: stillOpen, reasons: better.reasons }
   }
+  const stillOpen = [...new Set(missing.map(({ net }) => net))]
   const [gone, come] = [listsOnlyIn(given.scene, done.scene), listsOnlyIn(done.scene, given.scene)]
   const changes = [...placesOfNodes(given.scene, gone), ...placesOfNodes(done.scene, come)]
   const unfilled = [...toFill.map(({ net }) => net), ...onlyForKicad(done.scene, changes)]
@@ -116,8 +121,8 @@ export async function routedBoard(
     },
     lifted: [...given.scene.tracks, ...given.scene.vias].filter(({ node }) => gone.has(node)).length,
     text: done.text(),
-    nets: [...new Set([...nets, ...better.open])],
-    open: better.open,
+    nets: [...new Set([...nets, ...stillOpen])],
+    open: stillOpen,
     reasons: better.reasons,
     shorts,
     notes: [...notes, ...notesOn(unfilled)],

@@ -29,11 +29,15 @@ const board = (...content: string[]) => `(kicad_pcb (version 20241229)
 async function routed(
   text: string,
   projectFile?: object,
-): Promise<{ routing: Routing; types: string[]; scene: BoardScene; text: string; reasons: string[] }> {
+): Promise<{ routing: Routing; types: string[]; scene: BoardScene; text: string; open: string[]; reasons: string[] }> {
   const scene = readBoard(text)
   const rules = designRules(scene.root, projectFile)
   const passes: Routing[] = []
-  const { text: routedText, reasons } = await routedBoard(text, rules, randomUUID, async (steps) => {
+  const {
+    text: routedText,
+    open,
+    reasons,
+  } = await routedBoard(text, rules, randomUUID, async (steps) => {
     passes.push(await inSlices(steps, never))
     return passes.at(-1) as Routing
   })
@@ -43,6 +47,7 @@ async function routed(
     routing: passes[0] as Routing,
     scene: saved,
     text: routedText,
+    open,
     reasons,
     types: [...violations, ...unconnected].flatMap(({ type, severity }) => (severity === 'error' ? [type] : [])),
   }
@@ -275,6 +280,15 @@ test('a track through the bare hole of a moved part is laid anew', async () => {
   const { text, types } = await routed(board(pad(1, 2, 5, 'A'), pad(2, 18, 5, 'A'), track, hole))
   expect(types).toEqual([])
   expect(text).not.toContain(track)
+})
+
+test('a net whose track lies on the pad of another one isn’t called whole where it has no other way', async () => {
+  const track = '(segment (start 2 5) (end 18 5) (width 0.25) (layer "F.Cu") (net "A"))'
+  const walls = [wall(10, 0.8, 4), wall(10, 6, 9.2), wall(10, 0.8, 9.2, 'B.Cu')]
+  const text = board(pad(1, 2, 5, 'A'), pad(2, 18, 5, 'A'), pad(3, 10, 5, 'B'), ...walls, track)
+  const { open, reasons, text: same } = await routed(text)
+  expect([open, reasons]).toEqual([['A'], ['A: no free way for a 0.25 mm track between P1.1 and P2.1.']])
+  expect(same).toBe(text)
 })
 
 test('a track under a moved pad is laid anew, too, where the pad asks for hardly any room', async () => {
