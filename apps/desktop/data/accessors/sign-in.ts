@@ -47,10 +47,16 @@ export function useSignIn() {
       }
       return answer
     },
-    /** Ends a sign-in that waits for approval, too. */
+    /** Ends a sign-in that waits for approval, too. Who has left local mode for that one is back in it. */
     async signOut() {
+      const { state, leftLocalMode, setLeftLocalMode } = useAuthStore.getState()
       await cache.cancelQueries({ queryKey: authKey })
       await client.logout()
+      if (leftLocalMode && state?.status === 'pending' && host.setLocalAuth) {
+        setLeftLocalMode(false)
+        await host.setLocalAuth(true)
+        return null
+      }
       return take(() => client.authState())
     },
   }

@@ -10,9 +10,12 @@ export interface AuthStore {
   localAllowed: boolean
   /** The user signs in and has left local mode for it: once the core service has started anew, that goes on. */
   signsInNext: boolean
+  /** The user has left local mode to sign in, and nobody has signed in since: giving it up leads back there. */
+  leftLocalMode: boolean
   setState: (state: AuthState | null) => void
   setLocalAllowed: (allowed: boolean) => void
   setSignsInNext: (signsIn: boolean) => void
+  setLeftLocalMode: (left: boolean) => void
 }
 
 /** The page's current idea of the sign-in. */
@@ -20,10 +23,16 @@ export const useAuthStore = create<AuthStore>((set) => ({
   state: null,
   localAllowed: false,
   signsInNext: false,
+  leftLocalMode: false,
   // An answer that says nothing new leaves the record as it is: requests compare it to tell whether it has changed.
-  setState: (state) => set((store) => ({ state: replaceEqualDeep(store.state, state) })),
+  setState: (state) =>
+    set((store) => ({
+      state: replaceEqualDeep(store.state, state),
+      leftLocalMode: store.leftLocalMode && !hasTallvineSession(state),
+    })),
   setLocalAllowed: (localAllowed) => set({ localAllowed }),
   setSignsInNext: (signsInNext) => set({ signsInNext }),
+  setLeftLocalMode: (leftLocalMode) => set({ leftLocalMode }),
 }))
 
 /** Whether a cloud account is signed in. Local mode never counts. */

@@ -9,10 +9,12 @@ export type Credentials = Parameters<ReturnType<typeof useSignIn>['signIn']>[0]
 
 /** The core service starts anew without it, and the page with it. Its login screen goes on. */
 async function leaveLocalMode(setLocalAuth: (enabled: boolean) => Promise<void>): Promise<void> {
-  const { setSignsInNext } = useAuthStore.getState()
+  const { setSignsInNext, setLeftLocalMode } = useAuthStore.getState()
   setSignsInNext(true)
+  setLeftLocalMode(true)
   await setLocalAuth(false).catch((error: unknown) => {
     setSignsInNext(false)
+    setLeftLocalMode(false)
     throw error
   })
 }

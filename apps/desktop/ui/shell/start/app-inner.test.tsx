@@ -89,6 +89,21 @@ test('who has left local mode to sign in has not to ask for it again', async () 
   expect(requests.filter((request) => request === 'POST /v1/auth/login')).toHaveLength(1)
 })
 
+test('who has left local mode to sign in and gives it up is back in local mode', async () => {
+  const setLocalAuth = vi.fn<(enabled: boolean) => Promise<void>>(() => Promise.resolve())
+  const { answers, options, requests } = newInstallation({ setLocalAuth })
+  Object.assign(answers, { 'GET /v1/auth/state': PENDING, 'GET /privacy': { firstInstallScreen: false } })
+  useAuthStore.getState().setLeftLocalMode(true)
+  await render(<AppInner />, options)
+  await page.getByRole('button', { name: 'Cancel sign-in' }).click()
+  await expect.poll(() => setLocalAuth.mock.calls).toEqual([[true]])
+  expect(requests).toContain('POST /v1/auth/logout')
+
+  await page.getByRole('button', { name: 'Cancel sign-in' }).click()
+  await expect.poll(() => requests.filter((request) => request === 'POST /v1/auth/logout')).toHaveLength(2)
+  expect(setLocalAuth).toHaveBeenCalledOnce()
+})
+
 describe('the privacy choice', () => {
   const signedIn = { 'GET /v1/auth/state': { mode: 'local', status: 'signed_in' } }
   const complete = { 'GET /settings': { usageArchiveChoiceComplete: true } }
