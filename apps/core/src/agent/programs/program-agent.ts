@@ -17,9 +17,10 @@ import { harmlessGit } from './git-settings.ts'
 import { AgentProcess } from './process.ts'
 import { withoutSecrets } from './secrets.ts'
 
-const LOOK_MS = 10_000
+/** On a busy computer a program that has just been installed takes its time. Nobody waits for it. */
+const LOOK_MS = 30_000
 /** A program that has told nothing isn't started anew for every report. */
-const LOOK_AGAIN_MS = 30_000
+const LOOK_AGAIN_MS = 60_000
 const CANCEL_MS = 3000
 
 /** What agents work with beside their turn. */

@@ -1,7 +1,6 @@
 import { execFileSync } from 'node:child_process'
 import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
-import { setTimeout } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
 import { parse, serialize } from '@orvenix/common/kicad/tree'
 import { routeFramesPath, RouteStatus } from '@orvenix/model/route-runs'
@@ -166,8 +165,8 @@ test('a run can be cancelled, and leaves the board as it is', async ({ app }) =>
   })
   pcbToolJson(await client.callTool('route_cancel', { projectId, runId: run.id }))
   await expect(running).rejects.toThrow('The routing was cancelled.')
-  await setTimeout(0)
-  expect(await client.getRouteRun(run.id)).toMatchObject({ status: 'interrupted', candidate: { available: false } })
+  const cancelled = { status: 'interrupted', candidate: { available: false } }
+  await vi.waitFor(async () => expect(await client.getRouteRun(run.id)).toMatchObject(cancelled))
   expect((await client.routeFrames(run.id)).at(-1)).toMatchObject({
     kind: 'error',
     message: 'The routing was cancelled.',
