@@ -14,7 +14,7 @@ export interface SavedSchematic {
 }
 
 export interface SchematicFiles {
-  /** Gives a schematic file as a text, if it is there. */
+  /** Gives a schematic file as a text, if it is there. Whoever asks for it again gets the same, also once it was saved anew. */
   read: (path: string) => Promise<string | undefined>
   /** The SHA-256 of each file that has been read. */
   hashes: Map<string, string>
@@ -36,12 +36,18 @@ export async function schematicFiles(board: Board): Promise<SchematicFiles> {
   if (old) throw new Error(old)
   const hashes = new Map<string, string>()
   const missing = new Set<string>()
-  const read = async (path: string) => {
+  const readNow = async (path: string) => {
     const source = await board.find(path)
     if (!source && path.endsWith('.kicad_sch')) missing.add(path)
     // The frame around the sheets is no part of the circuit.
     if (source && !path.endsWith('.kicad_wks')) hashes.set(path, source.sha256)
     return source?.data.toString()
+  }
+  const texts = new Map<string, Promise<string | undefined>>()
+  const read = (path: string) => {
+    const text = texts.get(path) ?? readNow(path)
+    texts.set(path, text)
+    return text
   }
   return { read, hashes, missing }
 }

@@ -11,7 +11,9 @@ import type { CoreClient } from '../../../../desktop/data/connection/client.ts'
 import { PARITY_RULES, PCB_RULES, SCHEMATIC_RULES } from '../../board/checks/rules.ts'
 import { RULES } from '../../design/board-measurements.ts'
 import { closeCore, openCore } from '../../core.ts'
-import { defineTool } from '../../tools/tool.ts'
+import { TOOLS } from '../../tools/index.ts'
+import { verifyDrc, verifyErc } from '../../tools/pcb/checks.ts'
+import { defineTool, type Tool } from '../../tools/tool.ts'
 
 const samples = fileURLToPath(new URL('../../../samples', import.meta.url))
 
@@ -81,6 +83,24 @@ testWith({ samples })('a board is routed and finished until it changes', async (
     expect(await client.getFinishIt(id)).toMatchObject({ needsWork: false })
   }
 })
+
+const besideOthers: Tool = {
+  ...verifyDrc,
+  async run(args, at) {
+    await at.project.change((writer) => writer.write('power.kicad_sch', '(kicad_sch)'))
+    await verifyErc.run({}, at)
+    return verifyDrc.run(args, at)
+  },
+}
+testWith({ samples, tools: TOOLS.map((tool) => (tool === verifyDrc ? besideOthers : tool)) })(
+  'what others change and check meanwhile has not passed with it',
+  async ({ app: { client } }) => {
+    const { id = '' } = (await client.listProjects()).find(({ name }) => name === 'USB timer') ?? {}
+    await client.startFinishIt(id)
+    await ended(client, id)
+    expect(await client.getBoardChecks(id)).toMatchObject({ used: true, state: 'stale' })
+  },
+)
 
 testWith({ samples })('what nobody has checked is left for a person', async ({ app: { client } }) => {
   const { id = '' } = (await client.listProjects()).find(({ name }) => name === 'USB timer') ?? {}

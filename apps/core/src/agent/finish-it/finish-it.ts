@@ -179,7 +179,7 @@ export class FinishIt {
       const found = await work()
       const { findings } = found
       if (this.#services.settings.get().boardChecksInFinishIt !== false) {
-        await this.#services.boardMeasurements.add(board, found)
+        this.#services.boardMeasurements.add(board.project, found)
       }
       const left = findings.filter(mustBeMended).length
       if (left > 0) throw new Declined(`${left === 1 ? 'One finding is' : `${left} findings are`} left for you.`)
@@ -227,16 +227,24 @@ export class FinishIt {
 
   /** Takes the milestones in their order, and gives what the checks said before and what is left for a person. */
   async #walk(session: FinishItSession, work: BoardWork): Promise<Found> {
-    const all: Found = { before: [], findings: [], rules: [], notes: [] }
+    const all: Found = { before: [], findings: [], rules: [], notes: [], proofs: {} }
     for (const milestone of session.milestones) {
       session.currentMilestone = milestone.id
       Object.assign(milestone, { status: 'running', startedAt: timestamp() })
       this.#report(session, { topic: 'finish_it.progress' })
-      const { findings = [], before = [], rules = [], notes = [], ...outcome } = await STEPS[milestone.id](work, all)
+      const {
+        findings = [],
+        before = [],
+        rules = [],
+        notes = [],
+        proofs,
+        ...outcome
+      } = await STEPS[milestone.id](work, all)
       all.findings.push(...findings)
       all.before.push(...before)
       all.rules.push(...rules)
       all.notes.push(...notes)
+      Object.assign(all.proofs, proofs)
       Object.assign(milestone, outcome, { endedAt: timestamp() })
       this.#report(session, { topic: 'finish_it.milestone', milestone: milestone.id })
     }

@@ -52,6 +52,7 @@ export async function lookOver(work: BoardWork): Promise<Omit<Found, 'before'>> 
     findings: reports.flatMap(({ findings }) => findings),
     rules: reports.flatMap(({ rules }) => rules),
     notes: reports.flatMap(({ notes }) => notes),
+    proofs: Object.assign({}, ...reports.map(({ proofs }) => proofs)) as Found['proofs'],
   }
 }
 

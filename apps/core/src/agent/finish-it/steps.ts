@@ -3,7 +3,7 @@ import { PCB_PATH, SCHEMATIC_PATH } from '@orvenix/model/project-files'
 import { FINISH_IT_MILESTONE_LABELS, type FinishItMilestoneId } from '@orvenix/model/finish-it'
 import type { Finding } from '../../board/checks/findings.ts'
 import { mustBeMended } from '../../design/saved-checks.ts'
-import { type BoardWork, check, Declined, inspectParts, listed, route } from '../guide/board-work.ts'
+import { type BoardWork, check, type Checked, Declined, inspectParts, listed, route } from '../guide/board-work.ts'
 
 /** What the checks tell of the work on a board. */
 export interface Found {
@@ -15,6 +15,8 @@ export interface Found {
   rules: string[]
   /** What they have not looked at, in sentences. */
   notes: string[]
+  /** What they have looked at. */
+  proofs: Checked['proofs']
 }
 
 /** How a milestone has ended. */

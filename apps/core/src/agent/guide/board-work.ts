@@ -5,6 +5,7 @@ import { CheckSummary } from '@orvenix/model/check-reports'
 import { PcbInspection, PcbSaveResult } from '@orvenix/model/pcb-inspection'
 import { PCB_PATH } from '@orvenix/model/project-files'
 import { RoutedNets } from '@orvenix/model/route-runs'
+import { type Check, CheckProof } from '@orvenix/model/standing'
 import * as z from 'zod'
 import { type Finding, openFindings } from '../../board/checks/findings.ts'
 import { boardOf, inspectBoardSources } from '../../projects/boards.ts'
@@ -94,6 +95,8 @@ export interface Checked {
   rules: string[]
   /** What it didn't look at. */
   notes: string[]
+  /** What it did look at. */
+  proofs: Partial<Record<Check, CheckProof>>
 }
 
 /** What the reports of both checks can hold. */
@@ -109,10 +112,11 @@ interface Report {
 export async function check({ board, call }: BoardWork, tool: 'verify_drc' | 'verify_erc'): Promise<Checked> {
   const { path, note } = CheckSummary.parse(await call(tool))
   const report = JSON.parse((await board.project.read(path)).toString()) as Report
+  const proofs = { [tool === 'verify_drc' ? 'drc' : 'erc']: CheckProof.parse(report) }
   const { rules, violations = [], unconnected_items = [], schematic_parity = [], sheets = [] } = report
   const all = [...violations, ...unconnected_items, ...schematic_parity, ...sheets.flatMap((sheet) => sheet.violations)]
   const findings = openFindings(all).toSorted((a, b) => Number(b.severity === 'error') - Number(a.severity === 'error'))
-  return { findings, rules, notes: note ? [note] : [] }
+  return { findings, rules, notes: note ? [note] : [], proofs }
 }
 
 /** Routes the board beside the saved one. `apply` saves the result, unless the board has been changed since. */

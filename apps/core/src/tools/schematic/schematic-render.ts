@@ -7,9 +7,9 @@ import { WrittenFiles } from '@orvenix/model/tools'
 import * as z from 'zod'
 import { type Board } from '../../projects/boards.ts'
 import type { NextFiles, Project } from '../../projects/project.ts'
+import { soundRecord } from '../../projects/record-file.ts'
 import { timestamp } from '../../base/clock.ts'
 import { inWorker } from '../../heavy/in-worker.ts'
-import { projectSettings } from '../../design/saved-pcb.ts'
 import { missingFiles } from '../../design/output-dependencies.ts'
 import { expectedHierarchy, schematicFiles } from '../../design/saved-schematic.ts'
 import { defineTool, ShownPicture } from '../tool.ts'
@@ -92,15 +92,15 @@ export async function drawSchematic(
   const { project, prefix, boardSource } = board
   const { read, hashes, missing } = await schematicFiles(board)
   const known = await knownDrawings(board)
-  const settings = await projectSettings(board)
+  const projectFile = await board.find(KICAD_PROJECT_PATH)
+  const settings = projectFile && soundRecord(projectFile.data, z.unknown())
   const sheets = await inWorker('drawSheets', { settings, references, known }, signal, { read })
   const revision = await expectedHierarchy(hashes, expectedRevision)
   const drawings = sheets.map(({ svg, room, basis, ...sheet }) => {
     const drawing = svg === undefined ? known.get(sheet.pageNumber)! : { basis, sha256: sha256(svg) }
     return { path: drawingPath(sheet.pageNumber), sheet, svg, room, drawing }
   })
-  const projectFile = await project.sha256(prefix + KICAD_PROJECT_PATH)
-  const sources = [...hashes, ...(projectFile ? [[KICAD_PROJECT_PATH, projectFile] as const] : [])]
+  const sources = [...hashes, ...(projectFile ? [[KICAD_PROJECT_PATH, projectFile.sha256] as const] : [])]
   const content: SchematicPreviewContent = {
     contract: 'tallvine.schematic-preview-revision.v1',
     sourceRevision: revision,
