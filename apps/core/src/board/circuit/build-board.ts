@@ -10,7 +10,7 @@ import type { Asked } from './asked.ts'
 import { refuseCutOff } from './board/board-size.ts'
 import { besideNote, type BuiltBoard, circuitBoard, liftedNote } from './board/circuit-board.ts'
 import { type NetWidth, widthFor, withNetWidths, withRenamedNets } from './board/net-widths.ts'
-import { newSettings } from './board/new-settings.ts'
+import { newSettings, withFittingTracks } from './board/new-settings.ts'
 import { settledBoard } from './board/settled-board.ts'
 import type { Circuit } from './circuit.ts'
 import type { FootprintLibrary } from './parts/footprint-library.ts'
@@ -74,7 +74,8 @@ export async function buildBoard(
     if (name === undefined) throw new Error(`"amps": there is no net ${net}.`)
     return { net: name, called: net, current, ...widthFor(current) }
   })
-  const known = withRenamedNets(savedProject ?? newSettings(board.draft.scene), board.renamed)
+  const { scene } = board.draft
+  const known = withFittingTracks(withRenamedNets(savedProject ?? newSettings(scene), board.renamed), scene)
   const project = widths.length > 0 ? withNetWidths(known, widths, rulesOf(board.draft, known)) : known
   const rules = rulesOf(board.draft, project)
   if (given && size && !board.wasEmpty) refuseCutOff(given.scene, board.draft.scene, size)

@@ -38,7 +38,7 @@ export function fittingWidths({ nets, parts, tracks }: BoardScene, rules: Design
 }
 
 /** How wide a track may be that ends in the middle of a pad. */
-function roomAt(pad: BoardPad, pads: BoardPad[], clearance: number): number {
+export function roomAt(pad: BoardPad, pads: BoardPad[], clearance: number): number {
   const gaps = pads.flatMap((other) => {
     if (other.net === pad.net && other.net !== '') return []
     const isUpright = Math.round(other.angle / 90) % 2 !== 0

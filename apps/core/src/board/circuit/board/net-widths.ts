@@ -80,7 +80,7 @@ export function withRenamedNets(project: string, renamed: ReadonlyMap<string, st
   return `${JSON.stringify({ ...whole, net_settings: settings }, null, 2)}\n`
 }
 
-const settingsOf = ({ classes, netclass_patterns: patterns }: Record<string, unknown>): Settings => ({
+export const settingsOf = ({ classes, netclass_patterns: patterns }: Record<string, unknown>): Settings => ({
   classes: Array.isArray(classes) ? classes : [],
   netclass_patterns: Array.isArray(patterns) ? patterns : [],
 })

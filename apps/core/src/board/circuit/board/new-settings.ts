@@ -1,11 +1,18 @@
+import { record } from '@orvenix/common/record'
 import { KICAD_PROJECT_PATH } from '@orvenix/model/project-files'
 import { designRules } from '../../pcb/rules.ts'
-import type { BoardScene } from '../../pcb/scene.ts'
+import type { BoardPart, BoardScene } from '../../pcb/scene.ts'
+import { roomAt } from '../../route/fitting-widths.ts'
 import { isGround, soundsLikeSupply } from '../circuit.ts'
-import { withNetWidths } from './net-widths.ts'
+import { settingsOf, withNetWidths } from './net-widths.ts'
 
 /** In millimetres: of supplies of which nobody has said what they carry. */
 const SUPPLY = 0.5
+/** In millimetres: what sums of places are off by. */
+const HAIR = 0.001
+/** What tracks and vias measure, in millimetres, and what they do beside the pins of small chips. */
+const USUAL = { clearance: 0.2, track_width: 0.25, via_diameter: 0.6, via_drill: 0.3 }
+const FINE = { clearance: 0.15, track_width: 0.15, via_diameter: 0.5, via_drill: 0.3 }
 
 /** A new board's KiCad project: design rules that common manufacturers keep, with wide tracks for supplies. */
 export function newSettings({ nets, root }: BoardScene): string {
@@ -25,7 +32,7 @@ export function newSettings({ nets, root }: BoardScene): string {
     net_settings: {
       // Without this KiCad 9 takes the classes for its own newest kind, and deletes all but the first.
       meta: { version: 3 },
-      classes: [{ name: 'Default', clearance: 0.2, track_width: 0.25, via_diameter: 0.6, via_drill: 0.3 }],
+      classes: [{ name: 'Default', ...USUAL }],
       netclass_patterns: [],
     },
   }
@@ -35,4 +42,17 @@ export function newSettings({ nets, root }: BoardScene): string {
   })
   const widths = supplies.map((net) => ({ net, width: SUPPLY }))
   return withNetWidths(JSON.stringify(settings), widths, designRules(root, settings))
+}
+
+/** Settings whose tracks fit between the pins of all parts, as long as the designer has chosen no others than ours. */
+export function withFittingTracks(project: string, { parts }: BoardScene): string {
+  const whole = record(JSON.parse(project)) ?? {}
+  const settings = record(whole['net_settings']) ?? {}
+  const { classes } = settingsOf(settings)
+  const isOurs = Object.entries(USUAL).every(([name, value]) => classes[0]?.[name] === value)
+  const isSmall = ({ pads }: BoardPart) =>
+    pads.some((pad) => pad.net !== '' && roomAt(pad, pads, USUAL.clearance) < USUAL.track_width - HAIR)
+  if (!isOurs || !parts.some(isSmall)) return project
+  const finer = classes.map((one, index) => ({ ...one, ...(index === 0 ? FINE : { clearance: FINE.clearance }) }))
+  return `${JSON.stringify({ ...whole, net_settings: { ...settings, classes: finer } }, null, 2)}\n`
 }

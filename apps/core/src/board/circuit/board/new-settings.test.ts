@@ -1,0 +1,22 @@
+import { expect, test } from 'vitest'
+import { designRules } from '../../pcb/rules.ts'
+import { readBoard } from '../../pcb/scene.ts'
+import { newSettings, withFittingTracks } from './new-settings.ts'
+
+const board = (pitch: number) => {
+  const pad = (number: number) =>
+    `(pad "${number}" smd rect (at ${number * pitch} 0) (size ${pitch / 2} 1) (layers "F.Cu") (net "${number}"))`
+  return readBoard(`(kicad_pcb (version 20250114) (layers (0 "F.Cu" signal)) (footprint "Chip" (layer "F.Cu") (at 0 0)
+    (property "Reference" "U1") ${[1, 2, 3].map(pad).join(' ')}))`)
+}
+
+test.each([
+  ['usual pins', 0.65, 0.25, 0.25],
+  ['the pins of small chips', 0.4, 0.25, 0.15],
+  ['small chips with tracks that somebody has chosen', 0.4, 0.3, 0.3],
+])('tracks for %s', (_what, pitch, before, after) => {
+  const scene = board(pitch)
+  const settings = newSettings(scene).replace('"track_width": 0.25', `"track_width": ${before}`)
+  const rules = designRules(scene.root, JSON.parse(withFittingTracks(settings, scene)))
+  expect(rules.of('1').trackWidth).toBe(after)
+})
