@@ -1,7 +1,8 @@
+import { bounds } from '@orvenix/common/polygons'
 import { expect, test } from 'vitest'
 import { wirePads } from '../pcb/pads.ts'
 import { type BoardPart, readBoard } from '../pcb/scene.ts'
-import { isFitted } from './bodies.ts'
+import { isFitted, partBody } from './bodies.ts'
 
 const LAYERS = '(layers (0 "F.Cu" signal) (2 "B.Cu" signal) (13 "F.Paste" user) (35 "F.Fab" user))'
 
@@ -31,6 +32,13 @@ test.each<[string, string[], boolean]>([
   ],
   ['a pin header without a model', [drilled('1', '0 0', 1), drilled('2', '0 2.54', 1)], true],
 ])('%s', (_case, items, isThere) => expect(isFitted(partOf(...items))).toBe(isThere))
+
+test('a body whose line has gaps at the pads is as large as that line', () => {
+  const line = (from: string, to: string) => `(fp_line (start ${from}) (end ${to}) (layer "F.Fab"))`
+  const sides = [line('-6 -6', '6 -6'), line('-6 6', '6 6'), '(fp_circle (center -4 4) (end -3.7 4) (layer "F.Fab"))']
+  const { outline = [] } = partBody(partOf(...sides, surface('1'), surface('2'))) ?? {}
+  expect(bounds([outline])).toEqual({ minX: -6, minY: -6, maxX: 6, maxY: 6 })
+})
 
 test('vias that cool a pad and holes for screws are filled by no wire, but a leg goes through a flat pad', () => {
   const cooled = [surface('1', PRINTED, '0 0', '6 6'), drilled('1', '1 1', 0.3), drilled('', '2 2', 0.3)]

@@ -34,20 +34,25 @@ export function partBody(part: BoardPart): PartBody | undefined {
   const drawn = part.drawings.filter(({ layer }) => layer.endsWith('.Fab'))
   const ways = drawn.map(closedWay)
   const { minX, minY, maxX, maxY } = bounds(ways)
-  const outline =
-    largest(joinPieces(ways).loops) ??
-    (part.hasCourtyard ? largest(part.contours) : undefined) ??
-    (maxX > minX && maxY > minY ? rect([minX, minY], [maxX, maxY]) : undefined)
+  const around = maxX > minX && maxY > minY ? rect([minX, minY], [maxX, maxY]) : undefined
+  const closed = largest(joinPieces(ways).loops)
+  // The line around some bodies has gaps at the pads: what closes there is only a mark.
+  const isMark = closed && around && area(closed) * MARKS < area(around)
+  const outline = isMark ? around : (closed ?? (part.hasCourtyard ? largest(part.contours) : undefined) ?? around)
   return outline && { outline, height: bodyHeight(part, outline) }
 }
+
+/** So many marks have room on a body. */
+const MARKS = 4
 
 const size = (polygon: Polygon) => {
   const { minX, minY, maxX, maxY } = bounds([polygon])
   return { width: maxX - minX, depth: maxY - minY }
 }
 
+const area = (polygon: Polygon) => size(polygon).width * size(polygon).depth
+
 function largest(polygons: Polygon[]): Polygon | undefined {
-  const area = (polygon: Polygon) => size(polygon).width * size(polygon).depth
   return polygons.toSorted((a, b) => area(b) - area(a))[0]
 }
 
