@@ -49,10 +49,14 @@ export const EARLIER_FILES = 'backups'
 
 /** The folder in which a file was kept before a tool has replaced it; undefined for all others. */
 export const earlierFolder = (path: string): string | undefined =>
-  /^(backups\/[\d-]+T[\d-]+Z-before-[^/]+)\//.exec(path)?.[1]
+  /^(backups\/\d{4}-\d\d-\d\dT\d\d-\d\d-\d\d-\d{3}Z-before-[^/]+)\//.exec(path)?.[1]
 
 /** What a tool did after it had kept files in this folder, in words. */
 export const changeAfter = (folder: string): string => folder.replace(/^.*?-before-/, '').replaceAll('-', ' ')
+
+/** When that was. The files' own times go when a project is copied. */
+export const changedAt = (folder: string): string =>
+  folder.replace(/^backups\/(.{13})-(\d\d)-(\d\d)-(\d{3}Z)-before-.*$/, '$1:$2:$3.$4')
 
 /** What is known of the printed case for the project's board, and its two parts. */
 export const ENCLOSURE_PATH = 'enclosure.json'

@@ -1,6 +1,6 @@
 import { messageOf } from '@orvenix/common/message-of'
 import { sha256 } from '@orvenix/common/node/sha256'
-import { changeAfter, earlierFolder, PCB_PATH } from '@orvenix/model/project-files'
+import { changeAfter, changedAt, earlierFolder, PCB_PATH } from '@orvenix/model/project-files'
 import type { ReadableProject } from '../projects/project.ts'
 import { readManifest } from '../projects/projects.ts'
 import { Refusal } from '../base/refusal.ts'
@@ -154,13 +154,13 @@ async function exportedBoards(project: ReadableProject, path: string): Promise<R
 async function keptBoards(project: ReadableProject, path: string): Promise<Revision[]> {
   const found = (await project.files()).flatMap((file) => {
     const folder = earlierFolder(file.path)
-    return folder !== undefined && file.path === `${folder}/${path}` ? [{ ...file, next: changeAfter(folder) }] : []
+    return folder !== undefined && file.path === `${folder}/${path}` ? [{ path: file.path, folder }] : []
   })
   return Promise.all(
-    found.map(async ({ path: kept, mtime, next }) => ({
+    found.map(async ({ path: kept, folder }) => ({
       ...(await fileRevision(project, 'file', kept)),
-      title: `Before ${next}`,
-      date: mtime,
+      title: `Before ${changeAfter(folder)}`,
+      date: changedAt(folder),
     })),
   )
 }

@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process'
-import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises'
+import { mkdir, readdir, readFile, utimes, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { sha256 } from '@orvenix/common/node/sha256'
 import { BoardTimeline, BoardView, RevisionComparison } from '@orvenix/model/board-workspace'
@@ -68,7 +68,8 @@ test('what a tool has kept can be compared, unless it was saved as well', async 
   await save('First')
   for (const x of [112, 114]) {
     const next = { [pcbPath]: lamp.replace('(at 110 60 90)', `(at ${x} 60 90)`) }
-    await project.change((writer) => replaceFiles(project, writer, 'another-board', next))
+    const kept = await project.change((writer) => replaceFiles(project, writer, 'another-board', next))
+    await utimes(join(project.folder, kept!), 0, 0) // copies of a project have files of another time
   }
   const { entries } = await timeline()
   expect(entries).toMatchObject([
