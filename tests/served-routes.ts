@@ -2,6 +2,7 @@ import { mkdir, mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { test as base, expect, vi } from 'vitest'
+import { advance, now } from '../apps/core/src/base/clock.ts'
 import { closeCore, type Core, type CoreOptions, openCore } from '../apps/core/src/core.ts'
 import { createApp } from '../apps/core/src/server.ts'
 import { resultOf, TOOLS } from '../apps/core/src/tools/index.ts'
@@ -65,6 +66,7 @@ export async function withRoutes(
     expect(wrong).toEqual([])
   } finally {
     await closeCore(core)
+    advance(Date.now() - now()) // a test may have put the clock forward, for all that follow
     await rm(root, { recursive: true, force: true, maxRetries: 5 })
   }
 }
