@@ -218,11 +218,8 @@ export function placeOnBoard(
       const near =
         places.find((place) => isUnprinted(Object.assign(part, place)) && isFree(part)) ??
         places.find((place) => isFree(Object.assign(part, place)))
-      for (const other of near && part.edge ? all : [])
-        if (!other.edge && other.block === part.block) {
-          other.x += part.x - x
-          other.y += part.y - y
-        }
+      const around = part.edge ? all.filter(({ edge, block }) => !edge && block === part.block) : []
+      for (const one of near ? around : []) Object.assign(one, { x: one.x + part.x - x, y: one.y + part.y - y })
       if (near) continue
     }
     const [x1, y1, x2, y2] = part.boxes[0] as Box
