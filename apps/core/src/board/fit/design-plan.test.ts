@@ -8,13 +8,14 @@ import { planDesign } from './design-plan.ts'
 import { fitFeatures } from './fit-features.ts'
 
 /** 60 × 40 mm, with a socket at its left edge that is as wide as the board. */
-const scene = readBoard(`(kicad_pcb (version 20241229) (general (thickness 1.6))
+const BOARD = `(kicad_pcb (version 20241229) (general (thickness 1.6))
   (layers (0 "F.Cu" signal) (2 "B.Cu" signal) (25 "Edge.Cuts" user) (35 "F.Fab" user))
   (gr_rect (start 0 0) (end 60 40) (stroke (width 0.1) (type solid)) (fill no) (layer "Edge.Cuts"))
   (footprint "Connector_USB:USB_C_Receptacle_Horizontal" (layer "F.Cu") (at 3 20 270)
     (property "Reference" "J1" (at 0 0) (layer "F.SilkS"))
     (fp_rect (start -20 -3.5) (end 20 3.5) (stroke (width 0.1) (type solid)) (fill no) (layer "F.Fab"))
-    (pad "1" smd rect (at -1 -4) (size 0.5 1) (layers "F.Cu")) (pad "2" smd rect (at 1 -4) (size 0.5 1) (layers "F.Cu"))))`)
+    (pad "1" smd rect (at -1 -4) (size 0.5 1) (layers "F.Cu")) (pad "2" smd rect (at 1 -4) (size 0.5 1) (layers "F.Cu"))))`
+const scene = readBoard(BOARD)
 const features = boardFeatures(scene)
 const fit = fitFeatures(scene, features, '0'.repeat(64))
 const usual = defaultEnclosureDesign(fit)
@@ -54,4 +55,15 @@ test('no thin bridge stays between an opening and the rim', () => {
     return planDesign(design, questionOf(design).boards).openings[0]?.toRim
   }
   expect([isOpenAbove(0.5), isOpenAbove(3)]).toEqual([true, false])
+})
+
+test('the first case has no post where something is soldered into its hole', () => {
+  const hole = (ref: string, x: number) => `(footprint "MountingHole:M3" (layer "F.Cu") (at ${x} 20)
+    (property "Reference" "${ref}" (at 0 0) (layer "F.SilkS"))
+    (pad "" np_thru_hole circle (at 0 0) (size 3.2 3.2) (drill 3.2) (layers "*.Cu")))`
+  const resistor = `(footprint "R_0805" (layer "B.Cu") (at 41.8 20) (property "Reference" "R1" (at 0 0) (layer "B.SilkS"))
+    (pad "1" smd rect (at -1 0) (size 1 1.4) (layers "B.Cu")) (pad "2" smd rect (at 1 0) (size 1 1.4) (layers "B.Cu")))`
+  const holed = readBoard(BOARD.replace(/\)$/, `${hole('H1', 30)}${hole('H2', 40)}${resistor})`))
+  const { mounts } = defaultEnclosureDesign(fitFeatures(holed, boardFeatures(holed), '0'.repeat(64)))
+  expect(mounts.map(({ holeId }) => holeId)).toEqual(['H1'])
 })

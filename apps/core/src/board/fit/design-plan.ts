@@ -112,7 +112,7 @@ export const postsOf = ({ mounts, space }: EnclosureDesign, boards: PlacedBoard[
   }))
 
 /** How far from a place under a board the next thing is soldered. */
-export const roomBelow = (place: Point, boards: PlacedBoard[]): number =>
+export const roomBelow = (place: Point, boards: Pick<PlacedBoard, 'below'>[]): number =>
   Math.min(...boards.flatMap(({ below }) => below.map((box) => distance(place, box)))) - 0.1
 
 /** The connector for which an opening is made. */

@@ -7,6 +7,7 @@ import type { BoardScene } from '../pcb/scene.ts'
 import type { BoardFeatures, CasedConnector, UprightPart } from '../case/board-features.ts'
 import { isForScrews, isMadeForScrews } from '../case/screw-holes.ts'
 import { EDGES, runsAlongX } from '../case/sides.ts'
+import { roomBelow } from './design-plan.ts'
 
 /** What designers of cases may know of a board, in words that last from one version of its file to the next. */
 export function fitFeatures(scene: BoardScene, features: BoardFeatures, pcbRevision: string): FitFeatures {
@@ -60,7 +61,7 @@ const isForCables =
   ({ ref, kind }: UprightPart) =>
     kind === 'connector' && defaultConnectorAccess(byName.get(ref)?.footprint ?? '') === 'internal'
 
-function holesOf({ parts }: BoardScene, { holes }: BoardFeatures): BoardHole[] {
+function holesOf({ parts }: BoardScene, { holes, below }: BoardFeatures): BoardHole[] {
   const isForScrew = (x: number, y: number) => holes.some((hole) => Math.hypot(hole.x - x, hole.y - y) < 0.01)
   const others = parts.flatMap((part) =>
     part.pads.flatMap(({ hole }, index): BoardHole | [] => {
@@ -94,7 +95,9 @@ function holesOf({ parts }: BoardScene, { holes }: BoardFeatures): BoardHole[] {
   }
   return [
     ...holes.map((hole): BoardHole => {
-      const purpose = byShapeAlone.has(placeOf(hole)) ? 'unclassified' : 'mounting'
+      // No post is offered unasked where something soldered reaches into it.
+      const hasRoom = roomBelow([hole.x, hole.y], [{ below }]) >= hole.diameterMm / 2
+      const purpose = hasRoom && !byShapeAlone.has(placeOf(hole)) ? 'mounting' : 'unclassified'
       return { ...hole, id: idOf(hole), shape: 'circle', purpose }
     }),
     ...others,
