@@ -31,7 +31,7 @@ test('makes a drilled board with one node for each part', async () => {
   expect(heights('board_PCB')).toEqual([0, 1.2])
   expect(heights('R1')[0]).toBeGreaterThanOrEqual(1.2)
   expect(heights('D<1>')[0]).toBeLessThan(-1)
-  expect(Math.round(model.bounds.maxX)).toBe(140)
+  expect(Math.round(model.rooms.get('board_PCB')!.maxX)).toBe(140)
 })
 
 test('names the parts that it has no body for', async () => {

@@ -19,8 +19,8 @@ export interface BoardModel {
   glb: Uint8Array
   /** Parts that belong on the board, but of which nothing says how large they are. */
   undrawn: string[]
-  /** What board and parts take up. */
-  bounds: Room
+  /** What the board and each part take up, by the names of their nodes. To be seen, these stand a little apart. */
+  rooms: Map<string, Room>
 }
 
 /** In bytes. Readers of models take no more. */
@@ -66,7 +66,7 @@ export async function boardModel(scene: BoardScene): Promise<BoardModel> {
   const onPads = 3 * step
 
   const undrawn: string[] = []
-  const rooms: Room[] = [{ ...bounds(solid), minZ: 0, maxZ: thickness }]
+  const rooms = new Map<string, Room>([['board_PCB', { ...bounds(solid), minZ: 0, maxZ: thickness }]])
   for (const part of scene.parts.filter(isFitted)) {
     const shape = partShape(part, thickness)
     if (!shape) {
@@ -75,11 +75,13 @@ export async function boardModel(scene: BoardScene): Promise<BoardModel> {
     }
     model.part(part, shape, part.flipped ? -onPads : thickness + onPads)
     const room = partRoom(part, thickness)
-    if (room) rooms.push(room)
+    const name = nodeName(part)
+    const others = rooms.get(name)
+    if (room) rooms.set(name, others ? roomAround([others, room]) : room)
     await setImmediate()
   }
   await addSurfaces(scene, colours, model, areas, solid, step, isSmall ? 24 : 8)
-  return { glb: await model.write(), undrawn, bounds: roomAround(rooms) }
+  return { glb: await model.write(), undrawn, rooms }
 }
 
 const longestSide = ({ box }: BoardScene) => Math.max(box.maxX - box.minX, box.maxY - box.minY)

@@ -1,4 +1,4 @@
-import { boardModel } from '../../board/draw/board-glb.ts'
+import { type BoardModel, boardModel } from '../../board/draw/board-glb.ts'
 import { boardLayers } from '../../board/draw/board-layers.ts'
 import { boardSvg, paleBoardSvg } from '../../board/draw/board-svg.ts'
 import { boardSize, drawnParts } from '../../board/pcb/drawn-parts.ts'
@@ -84,6 +84,13 @@ export const drawings = {
     return { ...(await boardModel(scene)), hasOutline, models: partModels(scene) }
   },
 
-  addPartShapes: ({ ours, kicads, refs }: { ours: Uint8Array; kicads: Uint8Array; refs: string[] }) =>
-    withPartShapes(ours, kicads, refs, ROOM_FOR_SHAPES),
+  addPartShapes: ({
+    ours,
+    kicads,
+    refs,
+  }: {
+    ours: Pick<BoardModel, 'glb' | 'rooms'>
+    kicads: Uint8Array
+    refs: string[]
+  }) => withPartShapes(ours, kicads, refs, ROOM_FOR_SHAPES),
 }

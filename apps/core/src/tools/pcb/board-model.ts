@@ -36,7 +36,9 @@ export async function boardModel(
     async byKicad(kicad) {
       const { data, said } = await partsModel(kicad)
       const refs = plain.models.map(({ ref }) => ref)
-      const { real, ...shaped } = await inWorker('addPartShapes', { ours: plain.glb, kicads: data, refs }, at.signal)
+      const { glb, rooms } = plain
+      const order = { ours: { glb, rooms }, kicads: data, refs }
+      const { real, ...shaped } = await inWorker('addPartShapes', order, at.signal)
       const undrawn = plain.undrawn.filter((ref) => !real.includes(ref))
       return { ...plain, ...shaped, real, undrawn, missing: missingModels(said) }
     },

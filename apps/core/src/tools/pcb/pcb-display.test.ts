@@ -77,7 +77,7 @@ test('any board of a project is shown, and of each part it is said how true its 
   )
   await client.patchSettings({ kicadCliPath })
   const real = await show(withModels('R_0603.step', 'Pad.step'))
-  expect(real.bounds?.maxZ).toBe(30)
+  expect(real.bounds).toMatchObject({ minZ: plain.bounds?.minZ, maxZ: 30 })
   expect(real.coverage.details).toEqual([
     { ref: 'R1', footprint: 'Resistor_SMD:R_0603', reason: 'partial', models: ['R_0603.step', 'Pad.step'] },
     { ref: 'D<1>', footprint: 'Lamp:LED_back', reason: 'unassigned', models: [] },
