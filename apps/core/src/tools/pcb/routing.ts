@@ -37,7 +37,7 @@ export const routeRun = defineTool({
   toolset,
   title: 'Route the board',
   description:
-    'Lays the missing tracks of the saved PCB on its outer layers; where these have no room, it lays others anew and also uses inner layers that carry tracks. The PCB stays as it is: the result is a candidate, which "route_apply" saves.',
+    'Lays the missing tracks of the saved PCB on its outer layers; where these have no room, it lays others anew and also uses inner layers that carry tracks, or nothing at all. The PCB stays as it is: the result is a candidate, which "route_apply" saves.',
   args: z.object({
     applyPolicy: z.literal('manual').default('manual').meta({ forScreens: true }),
     router: z
