@@ -44,6 +44,12 @@ const MOST_IDLE = 3
 const MOST_REMEMBERED = 16 * 1024 * 1024
 /** What people do with a part in turn, as fast as they can. */
 const MOVING = new Set<keyof Tasks>(['placeParts', 'inspectBoard'])
+/** These read a board from the beginning: threads that know it are no quicker, and would be filled with what these leave. */
+const READING_ANEW = new Set<keyof Tasks>([
+  ...(['checkBoard', 'completeCheck', 'caseBoard', 'makeCase'] as const),
+  ...(['makeModel', 'pictureBoard', 'filmBoard', 'outlineLayers', 'printStencils', 'cutStencils'] as const),
+  ...(['aboutLayers', 'plotLayers', 'listHoles', 'aboutPositions', 'listPositions'] as const),
+])
 
 interface Idle {
   last: keyof Tasks
@@ -66,8 +72,8 @@ function takeWorker(name: keyof Tasks, size: number): Worker {
   // Of a large board only one thread is left, for moves and drawings.
   const mayTakeMoves = MOVING.has(name) || 2 * size > MOST_REMEMBERED
   const threads = [...idle].filter(([worker, { last }]) => {
-    // A model ends with its thread when the board is saved anew, which then has to be drawn at once by one that knows it.
-    return name === 'makeModel' ? last === name : mayTakeMoves || !forMoves.has(worker)
+    // The model ends with its thread when the board is saved anew, which then has to be drawn at once by one that knows it.
+    return READING_ANEW.has(name) ? READING_ANEW.has(last) : mayTakeMoves || !forMoves.has(worker)
   })
   const found =
     threads.find(([worker]) => forMoves.has(worker)) ??
@@ -96,8 +102,7 @@ function keep(worker: Worker, last: keyof Tasks, size: number): void {
   }
 }
 
-/** Making a model leaves much behind that no other task needs. */
-const worth = (worker: Worker) => (forMoves.has(worker) ? 2 : idle.get(worker)?.last === 'makeModel' ? 0 : 1)
+const worth = (worker: Worker) => (forMoves.has(worker) ? 2 : READING_ANEW.has(idle.get(worker)!.last) ? 0 : 1)
 
 function dismiss(worker: Worker): void {
   clearTimeout(idle.get(worker)?.end)
