@@ -56,7 +56,7 @@ export async function editDesign(
   const pcb = await read(PCB_PATH)
   const given = pcb === undefined ? undefined : BoardDraft.of(pcb)
   const footprints = new FootprintLibrary(libraries.footprint, given?.scene)
-  await refuseUnknownNames(parts, symbols, footprints, () => libraries.entries())
+  await refuseUnknownNames(parts, new Set(parts.map(({ ref }) => ref)), symbols, footprints, () => libraries.entries())
 
   const [top] = before.sheets
   const drafts = new Map(before.sheets.map((sheet) => [sheet, new SheetDraft(sheet)]))

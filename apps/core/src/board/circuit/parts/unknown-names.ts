@@ -4,17 +4,22 @@ import type { FootprintLibrary } from './footprint-library.ts'
 import { KINDS } from './own-symbols.ts'
 import type { SymbolLibrary } from './symbol-library.ts'
 
-/** Refuses symbols and footprints that nobody knows: all at once, each with the nearest that there are. */
+/**
+ * Refuses symbols and footprints that nobody knows: all at once, each with the nearest that there are. Parts that are `drawn` have
+ * a footprint already; for others counts the one that their symbol names.
+ */
 export async function refuseUnknownNames(
   parts: AskedPart[],
+  drawn: ReadonlySet<string>,
   symbols: SymbolLibrary,
   footprints: FootprintLibrary,
   entries: () => Promise<LibraryEntry[]>,
 ): Promise<void> {
   const wrong: { ref: string; kind: LibraryEntry['kind']; id: string }[] = []
-  for (const { ref, symbol, footprint } of parts) {
-    if (symbol && !KINDS[symbol.toLowerCase()] && !(await symbols.find(symbol)))
-      wrong.push({ ref, kind: 'symbol', id: symbol })
+  for (const { ref, symbol, footprint: asked } of parts) {
+    const found = symbol && !KINDS[symbol.toLowerCase()] ? await symbols.find(symbol) : undefined
+    if (symbol && !KINDS[symbol.toLowerCase()] && !found) wrong.push({ ref, kind: 'symbol', id: symbol })
+    const footprint = asked ?? (drawn.has(ref) ? undefined : found?.footprint)
     if (footprint && !(await footprints.find(footprint))) wrong.push({ ref, kind: 'footprint', id: footprint })
   }
   if (wrong.length === 0) return
