@@ -27,10 +27,20 @@ export async function refuseUnknownNames(
   const all = withOwn(known)
   const sentences = wrong.map(({ ref, kind, id }) => {
     const own = all.filter((entry) => entry.kind === kind)
-    const nearest = findParts(own, id).slice(0, 3)
+    const nearest = [...new Set([...beginningLike(id, own), ...findParts(own, id)])].slice(0, 3)
     const others = nearest.length > 0 ? `Nearest: ${nearest.map((entry) => entry.id).join(', ')}.` : 'None is like it.'
     const way = kind === 'symbol' && nearest.length === 0 ? ' Leave it out to have a plain box with the pins.' : ''
     return `${ref}: there is no ${kind} ${id}. ${others}${way}`
   })
   throw new Error([...sentences, libraryNote(known)].filter(Boolean).join('\n'))
+}
+
+/** Names that differ only towards their end, where sizes stand: the nearest first. */
+function beginningLike(id: string, entries: LibraryEntry[]): LibraryEntry[] {
+  const sameIn = (entry: LibraryEntry) => {
+    let length = 0
+    while (length < id.length && entry.id[length] === id[length]) length++
+    return length
+  }
+  return entries.filter((entry) => sameIn(entry) > id.length * 0.7).toSorted((a, b) => sameIn(b) - sameIn(a))
 }
