@@ -64,7 +64,7 @@ test('solder mask between openings is left out where it would be too narrow to h
     (pad "1" smd rect (at 0 0) (size 1 1) (layers "F.Mask")) (pad "2" smd rect (at ${1 + gap} 0) (size 1 1) (layers "F.Mask")))`
   const isBridged = async (gap: number) =>
     (await layer(pads(gap), 'F_Mask', '(solder_mask_min_width 0.2)')).includes('G36*')
-  expect([await isBridged(0.15), await isBridged(0.2)]).toEqual([true, false])
+  expect([await isBridged(0.15), await isBridged(0.199), await isBridged(0.2)]).toEqual([true, true, false])
 })
 
 const VIA = '(via (at 5 5) (size 0.8) (drill 0.4) (layers "F.Cu" "B.Cu") (net "A")'

@@ -18,7 +18,7 @@ const OTHERS: [layer: string, fileFunction: string, name: string][] = [
 ]
 
 /** Finer than usual: calculated edges are what is made. */
-export const DETAIL = 0.001
+export const DETAIL = 0.0001
 
 /** Every layer that a board is made from, and the job file that lists them, named as KiCad names them. */
 export async function boardGerbers(scene: BoardScene, making: Making): Promise<MadeFile[]> {

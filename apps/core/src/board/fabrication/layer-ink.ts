@@ -138,7 +138,7 @@ function slivers(areas: Areas, ink: Ink[], bridge: number): Ink[] {
     )
   // KiCad takes curves of drawings for a little wider than they are, and what is as wide as it has to be for wide enough.
   const taken = areas.combine([...outlines(true), ...areas.grow(outlines(false), TRACE)])
-  const reach = bridge / 2 - TRACE / 4 // a bridge that is just wide enough stays
+  const reach = bridge / 2 - 0.0002 // a bridge that is just wide enough stays
   const closed = areas.grow(areas.grow(taken, reach), -reach)
   // Rounded corners come out a little different each time. What is left of them is narrower than any bridge.
   const between = areas.grow(areas.grow(areas.combine(closed, open), -TRACE), 2 * TRACE)
