@@ -1,3 +1,4 @@
+import { overlap, placeRect } from '@orvenix/common/board-in-case'
 import { useState } from 'react'
 import { expect } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
@@ -6,6 +7,8 @@ import { seriousProblems } from '../../../../../tests/accessibility.ts'
 import { timerDesigner } from '../../../../../tests/enclosure-designer.ts'
 import { test } from '../../../../../tests/page-running-core.ts'
 import { CoreProvider } from '../../../data/connection/provider.tsx'
+import { controllerOf } from '../design/designer-reports.ts'
+import { mountingBoards } from '../design/designer-state.ts'
 import { BoardDimensions } from './board-dimensions.tsx'
 import { EnclosureBoardPicker } from './board-picker.tsx'
 import { BoardsStep } from './boards-step.tsx'
@@ -53,6 +56,18 @@ test('boards are chosen, brought to their exact places with their posts, and tak
   expect(state().notice).toBe('Unlock this board before changing its position.')
   await button('Remove from enclosure').click()
   expect(design()).toMatchObject({ boards: [{ path: 'io/board.kicad_pcb' }], mounts: [] })
+  designer.close()
+})
+
+test('all boards of a product are shown at once, none inside another', async ({ core }) => {
+  const designer = await timerDesigner(core, 'io')
+  expect(controllerOf(designer).showBoards()).toBe(true)
+  await designer.rest()
+  const [first, second, ...others] = mountingBoards(designer.state()).map(({ placement, features }) =>
+    placeRect(placement, features.outline),
+  )
+  expect(overlap(first!, second!, 0)).toBe(false)
+  expect(others).toEqual([])
   designer.close()
 })
 

@@ -55,14 +55,20 @@ interface Arrangement {
   resize?: boolean
   previewAfter?: boolean
   goal?: LayoutGoal
+  /** Takes the place of the working design, once its boards have theirs. */
+  design?: EnclosureDesign | null
 }
 
 /** Finds places for all boards and a case around them. */
 export async function autoArrange(
   designer: EnclosureDesigner,
-  { resize = false, previewAfter = false, goal = 'compact' }: Arrangement = {},
+  {
+    resize = false,
+    previewAfter = false,
+    goal = 'compact',
+    design = designer.view.getState().design,
+  }: Arrangement = {},
 ): Promise<void> {
-  const { design } = designer.view.getState()
   if (!design) return
   if (previewAfter) keepStart(designer)
   const input = resize ? resizeEnclosureToFit(design) : design

@@ -1,9 +1,9 @@
 import type { WorkspaceView } from '../../mechanical/scene/scene-types.ts'
 import type { EnclosureController, EnclosureDesignerProps, EnclosureView } from '../embed/designer.ts'
 import { enclosureFileLabel, enclosureSourceBoards } from '../geometry/board-files.ts'
-import { MOST_BOARDS } from '../geometry/design-boards.ts'
+import { MOST_BOARDS, selectEnclosureBoards } from '../geometry/design-boards.ts'
 import { transformModel } from '../scene/scene-handlers.ts'
-import { chooseBoards } from '../view/preview-flow.ts'
+import { autoArrange } from './case-actions.ts'
 import type { EnclosureDesigner } from './designer.ts'
 import { actionsDisabled, type DesignerChoices, type DesignerState, reviewCountOf } from './designer-state.ts'
 import { takeImportedCase } from './existing-case.ts'
@@ -102,8 +102,11 @@ export function controllerOf(designer: EnclosureDesigner): EnclosureController {
     showBoards: () => {
       const state = designer.view.getState()
       const boards = enclosureSourceBoards(state.files)
-      if (actionsDisabled(state) || boards.length === 0 || boards.length > MOST_BOARDS) return false
-      chooseBoards(designer, boards, 'Choose boards')
+      if (!state.design || actionsDisabled(state) || boards.length === 0 || boards.length > MOST_BOARDS) return false
+      // As their files have them, one board may lie inside another.
+      const design = { ...selectEnclosureBoards(state.design, boards), confirmed: false }
+      const asTheyAre = () => designer.edit(design, 'Choose boards')
+      void designer.run('Arranging boards…', () => autoArrange(designer, { design }).catch(asTheyAre))
       return true
     },
     openReview: (from) => {
