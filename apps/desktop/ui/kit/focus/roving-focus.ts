@@ -20,10 +20,11 @@ export function useRovingFocus(boxRef: RefObject<HTMLElement | null>, { isColumn
     if (!box) return undefined
     const mark = () => {
       const controls = controlsIn(box)
+      // Only as many are asked as it takes: a long list would be laid out for it as a whole.
       const stop =
-        controls.find((control) => control === usedRef.current) ??
-        controls.find((control) => control.matches('[aria-pressed="true"], [aria-current]')) ??
-        controls[0]
+        controls.find((control) => control === usedRef.current && isShown(control)) ??
+        controls.find((control) => control.matches('[aria-pressed="true"], [aria-current]') && isShown(control)) ??
+        controls.find(isShown)
       for (const control of controls) {
         const tabIndex = control === stop ? 0 : -1
         if (control.tabIndex !== tabIndex) control.tabIndex = tabIndex
@@ -52,7 +53,7 @@ export function useRovingFocus(boxRef: RefObject<HTMLElement | null>, { isColumn
 
   return (event: KeyboardEvent<HTMLElement>) => {
     if (event.defaultPrevented) return
-    const controls = controlsIn(event.currentTarget)
+    const controls = controlsIn(event.currentTarget).filter(isShown)
     const index = controls.findIndex((control) => control === event.target)
     if (index < 0) return
     const key = (isColumn && AS_IN_ROWS[event.key]) || event.key
@@ -63,5 +64,6 @@ export function useRovingFocus(boxRef: RefObject<HTMLElement | null>, { isColumn
   }
 }
 
-const controlsIn = (box: Element): HTMLElement[] =>
-  [...box.querySelectorAll<HTMLElement>(CONTROLS)].filter((control) => control.getClientRects().length > 0)
+const controlsIn = (box: Element): HTMLElement[] => [...box.querySelectorAll<HTMLElement>(CONTROLS)]
+
+const isShown = (control: HTMLElement) => control.getClientRects().length > 0

@@ -61,8 +61,8 @@ const notJson = (reason: string) => `${PROJECT_PARTS_FILE} is not valid JSON: ${
 function checkedParts(value: unknown): ProjectPartsFile {
   const checked = ProjectPartsFile.safeParse(value)
   if (checked.success) {
-    const ids = checked.data.parts.map(({ id }) => id)
-    const twice = ids.find((id, index) => ids.indexOf(id) !== index)
+    const ids = new Set<string>()
+    const twice = checked.data.parts.find(({ id }) => ids.size === ids.add(id).size)?.id
     if (twice === undefined) return checked.data
     // As after a line was copied by hand. An edit of one would change the other as well.
     throw new Error(`${PROJECT_PARTS_FILE} does not match schema 1: two lines have the id ${JSON.stringify(twice)}`)

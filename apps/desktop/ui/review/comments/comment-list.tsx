@@ -52,7 +52,7 @@ function CommentItem({
   const { anchor, status, question, answer } = comment
   const isResolved = status === 'resolved'
   return (
-    <li className="flex flex-wrap items-start gap-x-6 gap-y-2 border-t border-line px-4 py-3.5 first:border-0">
+    <li className="flex flex-wrap items-start gap-x-6 gap-y-2 border-t border-line px-4 py-3.5 [contain-intrinsic-height:auto_88px] [content-visibility:auto] first:border-0">
       <div className="min-w-0 flex-[1_1_24rem] wrap-anywhere">
         <p className="flex items-center gap-2 text-sm text-muted">
           <span className="truncate">{`${VIEW_NAMES[anchor.view]} · ${commentAnchorLabel(anchor)}`}</span>
