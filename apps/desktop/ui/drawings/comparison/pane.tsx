@@ -40,7 +40,7 @@ export function Pane({ projectId, view, active, focus, onSelect, children }: Pro
         <Button variant="ghost" size="sm" aria-pressed={active} onClick={activate}>
           {label}
         </Button>
-        <div ref={setTarget} className="flex min-w-0 flex-1 items-center justify-end" />
+        <div ref={setTarget} className="flex min-w-0 flex-1 items-center justify-end gap-2" />
         <Tooltip text={`View ${label} on its own`}>
           <Button variant="ghost" size="sm" aria-label={`Expand ${label}`} onClick={expand}>
             ↗

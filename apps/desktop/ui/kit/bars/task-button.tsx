@@ -13,7 +13,7 @@ type Props = Omit<ButtonProps, 'children' | 'size'> & {
 
 /** A tool with its name. In a narrow window only the glyph stays, and the name floats beside it. */
 export const TaskButton = ({ label, icon, name = label, hint, variant = 'ghost', ...rest }: Props) => (
-  <Tooltip cut={!hint} text={hint ?? label}>
+  <Tooltip cut={!hint} text={hint ?? label} className="flex-none">
     <Button {...rest} variant={variant} size="sm" aria-label={name}>
       <Icon name={icon} width={16} height={16} aria-hidden />
       <span className="max-[1100.01px]:hidden">{label}</span>

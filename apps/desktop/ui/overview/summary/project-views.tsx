@@ -26,7 +26,7 @@ export function ProjectViews({ views }: { views: readonly ProjectView[] }) {
       <hr />
       <nav ref={navRef} aria-label="Project views" className="zq-tabs" onKeyDown={onKeyDown}>
         {views.map((view) => (
-          <Tooltip key={view.label} text={view.hint}>
+          <Tooltip key={view.label} text={view.hint} className="flex-none">
             <button
               type="button"
               className="zq-tab"

@@ -39,7 +39,6 @@ export function ImportedBoardIdentity({ projectId }: { projectId: string }) {
       <WorkspaceMenu
         label={
           <>
-            <Icon name="pcb" width={16} height={16} aria-hidden />
             <Tooltip text={path}>{importedBoardLabel(path)}</Tooltip>
             {changedOriginal && <span className="text-warning">saved since</span>}
             <Icon name="chevronDown" width={14} height={14} aria-hidden />

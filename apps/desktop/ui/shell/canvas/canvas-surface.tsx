@@ -19,7 +19,7 @@ export function CanvasSurface({ canvas }: { canvas: Canvas }) {
   const showsReference = surface === 'sketch' && !canvas.isDraft && !canvas.fresh
   const isReturnable = page !== null && page !== 'orderFlow' // the order has a button of its own
   return (
-    <div className={cn('zq-canvas-layers absolute inset-0', (isReturnable || isPlain(surface)) && 'bg-bg')}>
+    <div className={cn('zq-canvas-layers absolute inset-0', (isReturnable || isPlain(canvas)) && 'bg-bg')}>
       {floats && (
         <div ref={tellBarHeight} className="zq-canvas-bar">
           <div className="zq-float zq-toolbar">
@@ -55,7 +55,8 @@ export function CanvasSurface({ canvas }: { canvas: Canvas }) {
 }
 
 /** Whether what is shown is a page of its own, and no drawing on the canvas. */
-const isPlain = (surface: Canvas['surface']) => ['status', 'connections', 'history'].includes(surface)
+const isPlain = ({ surface, isAssembly }: Canvas) =>
+  ['status', 'connections', 'history'].includes(surface) || (surface === 'overview' && !isAssembly)
 
 function returnToCanvas(): void {
   const { setActiveOpenSourceId, setInventoryOpen, setBoardOpen } = useUiStore.getState()
