@@ -211,7 +211,11 @@ function withSheetsIn(text: string, folder: string): string {
 export async function takeInSchematic(project: Project): Promise<string | undefined> {
   const path = (await readManifest(project.folder))?.importedBoard?.path ?? PCB_PATH
   const schematic = path === PCB_PATH ? undefined : await workingCopy(project, path, 'kicad_sch')
-  if (schematic) await project.change((writer) => writer.write(SCHEMATIC_PATH, schematic))
+  if (schematic) {
+    await project.change(async (writer) => {
+      if (!(await project.find(SCHEMATIC_PATH))) await writer.write(SCHEMATIC_PATH, schematic) // drawn by now, it stays
+    })
+  }
   const old = path.replace(/\.kicad_pcb$/i, '.sch')
   return !schematic && (await project.find(old)) ? old : undefined
 }

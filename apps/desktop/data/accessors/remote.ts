@@ -4,10 +4,17 @@ import { CoreHttpError } from '../connection/http-error.ts'
 import { useCore, useCoreClient } from '../connection/provider.tsx'
 import { devicesKey, refresh, remoteKey, writeAnswer } from '../connection/query-keys.ts'
 
-/** The phones and browsers that may come in from elsewhere. They change without this page, so each look reads them. */
+const ASK_AGAIN_MS = 5000
+
+/** The phones and browsers that may come in from elsewhere. Other windows let them in and shut them out, too. */
 export function useDevices() {
   const client = useCoreClient()
-  return useQuery({ queryKey: devicesKey, queryFn: () => client.listDevices(), staleTime: 0 })
+  return useQuery({
+    queryKey: devicesKey,
+    queryFn: () => client.listDevices(),
+    staleTime: 0,
+    refetchInterval: ASK_AGAIN_MS,
+  })
 }
 
 /** Where this computer is reached from elsewhere. */
@@ -61,8 +68,6 @@ export function useDevicePaired(onPaired: (label: string) => void): void {
     return () => events.close()
   }, [client, cache])
 }
-
-const ASK_AGAIN_MS = 5000
 
 /** Notices, once the connection has broken, that this device isn't paired any more. */
 export function useShutOut(onShutOut: () => void): void {

@@ -8,6 +8,15 @@ export function addToDraft(draftKey: string, text: string): void {
   setDraft(draftKey, draft?.trim() ? `${draft}\n\n${text}` : text)
 }
 
+/** What was being written in a chat that has gone goes on in another one. */
+export function moveDraft(from: string, to: string): void {
+  const { drafts, attachments, setDraft, addAttachment, clearAttachments } = useUiStore.getState()
+  if (drafts[from]) addToDraft(to, drafts[from])
+  setDraft(from, '')
+  for (const attachment of attachments[from] ?? []) addAttachment(to, attachment)
+  clearAttachments(from)
+}
+
 /** Puts a file beside the user's next message in a project, once. */
 export function attachToMessage(projectId: string, attachment: DraftAttachment): void {
   const { activeThreadId, attachments, addAttachment } = useUiStore.getState()

@@ -147,9 +147,12 @@ test('what another window does to the chat is seen at once', async ({ core }) =>
   await expect.element(conversation).toHaveTextContent('Hello from the other window')
   await client.patchThread(id, { title: 'Ours' })
   await expect.element(chat('Ours')).toBeVisible()
+  await field.fill('Half a thought')
   await client.deleteThread(id)
   await expect.element(chat('Ours')).not.toBeInTheDocument()
   await expect.element(page.getByRole('heading', { name: 'This chat was deleted' })).toBeVisible()
+  await page.getByTestId('thread-view').getByRole('button', { name: 'New chat' }).click()
+  await expect.element(field).toHaveValue('Half a thought')
 })
 
 test('a chat whose messages cannot be read says so, and tries again', async ({ core }) => {

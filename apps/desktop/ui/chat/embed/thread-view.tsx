@@ -10,6 +10,7 @@ import { Icon } from '../../kit/icon.tsx'
 import { LoadError } from '../../kit/feedback/load-error.tsx'
 import { Badge } from '../../kit/marks.tsx'
 import { Tooltip } from '../../kit/popups/tooltip.tsx'
+import { moveDraft } from '../../state/add-to-draft.ts'
 import { newChatDraftKey } from '../../state/draft-key.ts'
 import { openChat } from '../../state/opening.ts'
 import { SCREENS } from '../../state/screens.ts'
@@ -127,8 +128,9 @@ function LastChat({ projectId }: { projectId: string }) {
 
 function ThreadFailure({ error, onRetry }: { error: Error; onRetry: () => void }) {
   const startChat = () => {
-    const { activeProjectId, startNewChatInProject } = useUiStore.getState()
+    const { activeThreadId, activeProjectId, startNewChatInProject } = useUiStore.getState()
     startNewChatInProject(activeProjectId)
+    if (activeThreadId) moveDraft(activeThreadId, newChatDraftKey(activeProjectId))
   }
   if (error instanceof CoreHttpError && error.status === 404) {
     return (
