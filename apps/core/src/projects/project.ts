@@ -88,6 +88,7 @@ export class Project {
   /** The stamps of the files that have been looked at since the current change began. */
   #seen?: Map<string, string>
   #nudge?: NodeJS.Timeout
+  #wasMissed = false
 
   constructor(id: string, folder: string, changed: (paths: string[]) => void) {
     this.id = id
@@ -104,6 +105,18 @@ export class Project {
 
   #changed(paths: string[]): void {
     for (const listener of this.#listeners) listener(paths)
+  }
+
+  /** Whether somebody has found the folder missing since this was asked last. */
+  takeMissed(): boolean {
+    const wasMissed = this.#wasMissed
+    this.#wasMissed = false
+    return wasMissed
+  }
+
+  #gone(): Refusal {
+    this.#wasMissed = true
+    return new Refusal(404, 'project_not_found', `The folder ${this.folder} is missing.`)
   }
 
   /** From the first call on, changes that others make are reported too. */
@@ -382,7 +395,7 @@ export class Project {
       this.#reported ??= new Map(files)
       return files
     } catch (error) {
-      throw isMissing(error) ? gone(this.folder) : error
+      throw isMissing(error) ? this.#gone() : error
     }
   }
 
@@ -436,7 +449,7 @@ export class Project {
       try {
         return await realpath(this.folder)
       } catch (error) {
-        throw isMissing(error) ? gone(this.folder) : error
+        throw isMissing(error) ? this.#gone() : error
       }
     })
   }
@@ -524,8 +537,6 @@ const missing = (path: string) => new Refusal(404, 'file_not_found', `"${path}" 
 
 export const internal = (path: string): Refusal =>
   new Refusal(403, 'internal_file', `"${path}" can't be changed from here.`)
-
-const gone = (folder: string) => new Refusal(404, 'project_not_found', `The folder ${folder} is missing.`)
 
 /** Windows keeps these names for devices, with any ending. */
 export const DEVICE_NAME = /^(?:con|prn|aux|nul|com\d|lpt\d)(?:\.|$)/i

@@ -113,6 +113,8 @@ export class ProjectsFolder {
     const before = this.#missing ?? missing
     for (const id of [...before, ...missing]) if (before.has(id) !== missing.has(id)) changed.add(id)
     this.#missing = missing
+    // A drive can be away for less than the time between two looks. Whoever has missed it is to hear that it is back.
+    for (const id of this.#projects.takeMissed()) if (!missing.has(id)) changed.add(id)
     for (const projectId of changed) this.#events.emit({ topic: 'project.changed', projectId, paths: [] })
   }
 

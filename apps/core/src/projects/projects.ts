@@ -242,6 +242,11 @@ export class Projects {
     return new Set(entries.flatMap(({ id }, index) => (manifests[index] ? [] : [id])))
   }
 
+  /** The projects whose folders somebody has found missing since the last call. */
+  takeMissed(): string[] {
+    return [...this.#open].flatMap(([id, project]) => (project.takeMissed() ? [id] : []))
+  }
+
   /**
    * Changes top-level fields of the manifest; undefined takes one away. What a newer version has added stays. Fields that
    * follow from what holds now are given as a function.
