@@ -247,3 +247,17 @@ test('artwork that is saved beside a chat says where, and goes there again', asy
   expect(second.state()).toMatchObject({ error: null, note: { title: 'Artwork saved' } })
   expect(await client.listProjects()).toHaveLength(before + 1)
 })
+
+test('whoever comes back to the artwork sees what another window has made of it meanwhile', async ({ core }) => {
+  const { reopen, id, artwork } = await badge(core)
+  artwork.set({ threshold: 0.4 })
+  await artwork.rest()
+  artwork.close()
+  const there = await artworkWindow(core).open(id)
+  there.set({ threshold: 0.8 })
+  await there.rest()
+  there.close()
+  const again = await reopen(id)
+  await again.rest()
+  expect(again.state()).toMatchObject({ threshold: 0.8, draftSaveError: null })
+})

@@ -113,19 +113,28 @@ function createArtDraftStore(core: ArtworkCore, projectId: string | null) {
     if (value) copy.keep(() => draftFileOf(value), [known ?? null, ...tried])
   }
 
-  /** Takes in what others have saved. */
+  /**
+   * Takes in what others have saved since this page has read the file, unless something is changed here. True: that is the draft to
+   * load now.
+   */
   async function catchUp(): Promise<boolean> {
-    const { saved, digest } = await present()
-    if (!saved || digest === known) return false
-    const theirs = await draftTask({ read: saved })
-    if (!isSaved) return false
-    known = digest
-    draft.stage(theirs)
-    return true
+    if (known === undefined || !isSaved) return false
+    try {
+      const { saved, digest } = await present()
+      if (!saved || digest === known) return false
+      const theirs = await draftTask({ read: saved })
+      if (!isSaved) return false
+      known = digest
+      draft.stage(theirs)
+      return true
+    } catch {
+      return false
+    }
   }
 
   return {
     load: () => draft.load(),
+    catchUp,
     /** Takes the draft as it is now. It survives the end of the page, but stands in its file only after `save`. */
     stage(value: BoardArtDraft) {
       latest = value
@@ -154,15 +163,12 @@ function createArtDraftStore(core: ArtworkCore, projectId: string | null) {
       if (older) await copy.remove(older.copy)
       older = null
     },
-    /**
-     * Is to be told whenever the file may have changed; `version` names it as it is now. True: others have saved a draft, and since
-     * the user has changed nothing here it is the one to load now.
-     */
+    /** Catches up whenever the file may have changed; `version` names it as it is now. */
     async follow(version: string): Promise<boolean> {
       const isNews = seenVersion !== undefined && version !== seenVersion && writes === seenWrites
       seenVersion = version
       seenWrites = writes
-      return isNews && isSaved && catchUp().catch(() => false)
+      return isNews && catchUp()
     },
   }
 }

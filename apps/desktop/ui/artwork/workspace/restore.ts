@@ -11,12 +11,14 @@ import { loadBoardArtwork, type LoadedArtwork } from './saved-artwork.ts'
  * Brings back what was kept: as the screen was left, else the draft, else the saved artwork. The saved artwork is looked at in
  * any case, since nothing may be saved over what can't be read.
  */
-export async function restore(desk: ArtworkDesk, session: ArtworkSession | null): Promise<void> {
+export async function restore(desk: ArtworkDesk, left: ArtworkSession | null): Promise<void> {
   const { view, set, drafts, core, projectId, beginLoad, clearImage } = desk
   const isCurrent = beginLoad()
   set({ loading: true, hydrated: false, restoreFailed: false })
   let hasImage = false
   try {
+    const session = (await drafts.catchUp()) ? null : left
+    if (!isCurrent()) return
     if (session) {
       if (!(await loadImage(desk, session.image, session.name, isCurrent))) return
       hasImage = true
