@@ -83,7 +83,8 @@ export function createPlacementController(options: DeskOptions): PlacementContro
     setProject(project) {
       const isFirst = state().project === null
       set({ project })
-      if (isFirst && !state().history) void opening.restore(project)
+      if (state().history) void opening.follow(project)
+      else if (isFirst) void opening.restore(project)
     },
 
     set,

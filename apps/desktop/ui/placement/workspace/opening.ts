@@ -1,6 +1,8 @@
 import type { ProjectDetail } from '@orvenix/model/projects'
 import { fileText } from '../../../data/connection/file-text.ts'
 import { sha256Blob } from '../../../data/inspections/digests.ts'
+import { fileVersion } from '../../../data/inspections/file-version.ts'
+import { isDirty } from '../drafts/draft-state.ts'
 import {
   decodePlacementDraft,
   DEVICE_PLACEMENT_RECOVERY,
@@ -18,6 +20,7 @@ import { copySession, MAX_PLACEMENT_BYTES, type PlacementSession } from '../geom
 import { EMPTY_ANALYSIS } from '../geometry/moves/results.ts'
 import type { Desk } from './desk.ts'
 import { commitPlacement, type PlacementHistory, placementHistory } from './history.ts'
+import { isBlocked } from './workspace-state.ts'
 
 const CHANGED = 'The saved PCB changed while opening this draft. Reopen Placement to inspect the current source.'
 const ANOTHER_BOARD = 'This is a different PCB. Open that board in its project before starting a placement draft.'
@@ -35,6 +38,7 @@ const OTHER_EDITS =
 export function createOpening({ core, baseline, canvas, draft, run, view, set, fit, perform }: Desk) {
   const { projectId } = baseline
   const draftPath = placementSourceDraftPath(baseline)
+  let seenLayout = ''
   const opened = async (text: string, name: string, signal: AbortSignal) =>
     (await run({ kind: 'load', text, name }, signal)).session
 
@@ -92,6 +96,30 @@ export function createOpening({ core, baseline, canvas, draft, run, view, set, f
     set({ notice: EARLIER_LAYOUT })
   }
 
+  /** Opens a file of the project, or one from outside under its name. */
+  const load = (path: string, file?: File): Promise<void> =>
+    perform('Opening board…', async (signal) => {
+      const isDraft = path === draftPath && !file
+      const size = file?.size ?? view.getState().project?.files.find((entry) => entry.path === path)?.size ?? 0
+      if (size > MAX_PLACEMENT_BYTES) throw new Error(TOO_LARGE)
+      const bytes = file ?? (await core.readFileBlob(projectId, path))
+      let text = fileText(await bytes.arrayBuffer())
+      if (!canvas || (path === baseline.path && !file)) text = withoutDraft(text)
+      else if (isJson(text)) text = decodePlacementDraft(text, baseline)
+      else if ((await sha256Blob(bytes)) !== baseline.sha256) throw new Error(ANOTHER_BOARD)
+      const session = await opened(text, fileNameOf(path), signal)
+      const digest = await sha256Blob(bytes)
+      signal.throwIfAborted()
+
+      if (isDraft) draft.knownFiles.add(digest)
+      const { history } = draft.state.getState()
+      const next = history ? commitPlacement(history, session) : placementHistory(session)
+      set({ selection: [], preview: null, analysis: EMPTY_ANALYSIS, source: path, net: 'off' })
+      draft.state.setState({ history: next, savedRevision: isDraft ? next.revision : -1 })
+      fit()
+      set({ notice: isDraft ? RESTORED : 'Working in a draft. Your source board is unchanged.' })
+    })
+
   return {
     /** Opens what the user had last: the copy on this device, the saved draft or the board itself. */
     restore: ({ files }: ProjectDetail): Promise<void> =>
@@ -143,29 +171,17 @@ export function createOpening({ core, baseline, canvas, draft, run, view, set, f
         if (source === baseline.path) await goOn(files, signal)
       }),
 
-    /** Opens a file of the project, or one from outside under its name. */
-    load: (path: string, file?: File): Promise<void> =>
-      perform('Opening board…', async (signal) => {
-        const isDraft = path === draftPath && !file
-        const size = file?.size ?? view.getState().project?.files.find((entry) => entry.path === path)?.size ?? 0
-        if (size > MAX_PLACEMENT_BYTES) throw new Error(TOO_LARGE)
-        const bytes = file ?? (await core.readFileBlob(projectId, path))
-        let text = fileText(await bytes.arrayBuffer())
-        if (!canvas || (path === baseline.path && !file)) text = withoutDraft(text)
-        else if (isJson(text)) text = decodePlacementDraft(text, baseline)
-        else if ((await sha256Blob(bytes)) !== baseline.sha256) throw new Error(ANOTHER_BOARD)
-        const session = await opened(text, fileNameOf(path), signal)
-        const digest = await sha256Blob(bytes)
-        signal.throwIfAborted()
+    load,
 
-        if (isDraft) draft.knownFiles.add(digest)
-        const { history } = draft.state.getState()
-        const next = history ? commitPlacement(history, session) : placementHistory(session)
-        set({ selection: [], preview: null, analysis: EMPTY_ANALYSIS, source: path, net: 'off' })
-        draft.state.setState({ history: next, savedRevision: isDraft ? next.revision : -1 })
-        fit()
-        set({ notice: isDraft ? RESTORED : 'Working in a draft. Your source board is unchanged.' })
-      }),
+    /** Another window has saved a layout: as long as nothing is changed here, this one shows the same. */
+    async follow({ files }: ProjectDetail): Promise<void> {
+      const isIdle = () => !isDirty(view.getState()) && !isBlocked(view.getState())
+      const version = fileVersion(files, draftPath)
+      if (version === seenLayout || !isIdle()) return
+      seenLayout = version
+      const saved = await savedLayout(core, baseline).catch(() => null)
+      if (!draft.knownFiles.has(saved) && isIdle()) await load(draftPath)
+    },
   }
 }
 

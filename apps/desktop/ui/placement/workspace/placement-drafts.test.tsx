@@ -106,6 +106,32 @@ test('a layout that somebody else has saved is replaced only after the user was 
   expect(await client.readFile(id, draftPath)).not.toBe(theirs)
 })
 
+test('as long as nothing is changed, the layout is the one that another window has saved', async ({ core }) => {
+  const { client, id, open } = await boardToPlace(core)
+  const here = await open()
+  const draftPath = placementSourceDraftPath(here.baseline)
+  const saveElsewhere = async (x: number) => {
+    const layout = structuredClone(shownSession(here.state())!)
+    layout.parts.find(({ ref }) => ref === 'R1')!.x = x
+    await client.writeFile(id, draftPath, encodePlacementDraft(here.baseline, layout).join(''))
+  }
+  await saveElsewhere(111)
+  here.setProject(await client.getProject(id))
+  await vi.waitUntil(() => here.places()['R1']?.[0] === 111)
+  expect(isDirty(here.state())).toBe(false)
+  here.close()
+
+  await saveElsewhere(112)
+  const again = await open()
+  await vi.waitUntil(() => again.places()['R1']?.[0] === 112)
+  again.move('R1', 5)
+  await saveElsewhere(113)
+  again.setProject(await client.getProject(id))
+  await again.save()
+  expect(again.state().error).toMatch(/another layout/)
+  expect(again.places()['R1']?.[0]).toBe(117)
+})
+
 test('after a crash the copy on this device comes first, and one that cannot be opened is kept', async ({ core }) => {
   const { client, id, open, baseline, deviceKey } = await boardToPlace(core)
   const source = await baseline()
