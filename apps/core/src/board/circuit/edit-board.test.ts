@@ -1,6 +1,8 @@
 import { KICAD_PROJECT_PATH, PCB_PATH } from '@orvenix/model/project-files'
+import { bounds } from '@orvenix/common/polygons'
 import { expect, test } from 'vitest'
 import { readBoard } from '../pcb/scene.ts'
+import { flatten } from '../shapes.ts'
 import { type BoardEdit, editBoard } from './edit-board.ts'
 
 const pad = (number: number, x: number, layer: string) =>
@@ -143,6 +145,18 @@ test('no half of a track stays outside where copper may come up to the edge', as
   const changes = { size: { width: 30, height: 8.1 } }
   const { text } = await edit(along, changes, { min_copper_edge_clearance: 0 })
   expect(readBoard(text).tracks).toHaveLength(2)
+})
+
+test('no filled area reaches beyond a smaller edge, whether it fills the board or a part of it', async () => {
+  const copper = (layer: string, left: number) =>
+    `(fill yes) (filled_polygon (layer ${layer}) (pts (xy ${left} 1) (xy 29 1) (xy 29 9) (xy ${left} 9)))`
+  const part = ground('"B.Cu"', copper('"B.Cu"', 9)).replaceAll('(xy 0 ', '(xy 8 ')
+  const { text } = await edit(board({ more: `${ground('"F.Cu"', copper('"F.Cu"', 1))} ${part}` }), {
+    size: { width: 20, height: 10 },
+    arrange: true,
+  })
+  const fills = readBoard(text).zones.map((zone) => bounds(zone.fills.map(({ points }) => flatten(points))))
+  expect(fills.map(({ maxX }) => Math.round(maxX - 0.1))).toEqual([19, 19])
 })
 
 test('parts beyond a smaller edge move to where there is room, and only their tracks go', async () => {

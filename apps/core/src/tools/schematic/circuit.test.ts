@@ -1,4 +1,4 @@
-import { children, type KicadList, num, parse, serialize, set } from '@orvenix/common/kicad/tree'
+import { child, children, type KicadList, num, parse, serialize, set } from '@orvenix/common/kicad/tree'
 import { readFile } from 'node:fs/promises'
 import { expect } from 'vitest'
 import { test } from '../../../../../tests/served-routes.ts'
@@ -322,6 +322,11 @@ test('the parts of a finished board are arranged anew for another size, but for 
   const board = parse(await client.readFile(projectId, 'board.kicad_pcb'))
   const lamp = children(board, 'footprint').find((part) => referenceOf(part) === 'D1') ?? []
   set(lamp, 'locked', ['yes'])
+  // What leads from it beyond the new edge is laid anew with the rest of its net.
+  const pads = (await parts()).get('D1')?.pads ?? []
+  const { x, y, node } = pads.find(({ net }) => !net.endsWith('GND'))!
+  const way = `(start ${x} ${y}) (end ${x} 129) (width 0.25) (layer "F.Cu")`
+  board.push(parse(`(segment ${way} (net ${String(child(node, 'net')?.[1])}))`))
   await client.writeFile(projectId, 'board.kicad_pcb', serialize(board))
   const before = (await parts()).get('D1')
 

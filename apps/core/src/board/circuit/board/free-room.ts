@@ -15,6 +15,7 @@ import { boxOf, closePairs } from '../../pcb/close-pairs.ts'
 import { isConnectorPart } from '../../pcb/connector-parts.ts'
 import type { DesignRules } from '../../pcb/rules.ts'
 import { type BoardPart, type BoardScene, onBoard } from '../../pcb/scene.ts'
+import { LEAST_WIRE } from './part-room.ts'
 import { edgesOf, neededGap, type Taken, takenByParts } from './taken-room.ts'
 
 /** In millimetres: how far from its first place a part may stand, and how closely that room is searched. */
@@ -166,9 +167,6 @@ export class FreeRoom {
     return { part, copper, contours, pierced, box: boxAround([part.box, ...copper.map(boxOf), bounds(contours)]) }
   }
 }
-
-/** In millimetres: smaller holes lead heat or a signal, and nothing comes out of them on the other side. */
-const LEAST_WIRE = 0.6
 
 interface Standing {
   part: BoardPart

@@ -5,8 +5,8 @@ import type { BoardScene } from '../../pcb/scene.ts'
 import { type Circuit, suppliesOf } from '../circuit.ts'
 import type { ChangedPart } from './changed-parts.ts'
 import { stand } from './part-node.ts'
-import type { Box } from './part-room.ts'
-import { placeReferences, referenceBox } from './part-texts.ts'
+import { type Box, sideOf } from './part-room.ts'
+import { pinsOnBoard, placeReferences, referenceBox } from './part-texts.ts'
 import { placeOnBoard } from './place-parts.ts'
 import { boardRoom, forbiddenOn, printsOn, roomForPads, tracksOn } from './taken-room.ts'
 
@@ -27,11 +27,15 @@ export function placeNewParts(parts: ChangedPart[], board: Board): string[] {
   const fixed = scene.parts.map(({ ref, node }) => ({ ref, node: changed.get(node) ?? node }))
   const free = parts.filter(({ ref, old }) => !old || moving.has(ref))
   const fitted = parts.filter((part) => part.isOther || free.includes(part)).map(({ node }) => node)
-  const prints = printsOn(scene)
-  const beside = free.length > 0 ? placed(free, fixed, prints, board) : []
+  const beside = free.length > 0 ? placed(free, fixed, board) : []
   const { minX, minY, maxX, maxY } = scene.box
   const others = fixed.flatMap(({ node }) => (fitted.includes(node) ? [] : [node]))
-  if (fitted.length > 0) placeReferences(fitted, others, prints, board.edge ?? [minX, minY, maxX, maxY])
+  for (const side of ['F', 'B'] as const) {
+    const [own, along] = [fitted, others].map((nodes) => nodes.filter((node) => sideOf(node) === side))
+    const pins = others.flatMap((node) => (sideOf(node) === side ? [] : pinsOnBoard(node)))
+    if (own!.length > 0)
+      placeReferences(own!, along!, [...printsOn(scene, side), ...pins], board.edge ?? [minX, minY, maxX, maxY])
+  }
   return beside
 }
 
@@ -39,7 +43,6 @@ export function placeNewParts(parts: ChangedPart[], board: Board): string[] {
 function placed(
   free: ChangedPart[],
   fixed: { ref: string; node: KicadList }[],
-  prints: Box[],
   { scene, circuit, edge, rules }: Board,
 ): string[] {
   const room = edge ?? boardRoom(scene.root)
@@ -61,7 +64,7 @@ function placed(
     new Set([...suppliesOf(circuit)].flatMap((net) => [net, `/${net}`])),
     {
       taken: [...tracksOn(scene.root), ...forbiddenOn(scene, room)],
-      printed: [...fixed.flatMap(({ node }) => referenceBox(node)), ...prints],
+      printed: [...fixed.flatMap(({ node }) => (sideOf(node) === 'F' ? referenceBox(node) : [])), ...printsOn(scene)],
     },
     edge ? undefined : keepsOff,
   )

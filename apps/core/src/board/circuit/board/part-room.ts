@@ -1,9 +1,17 @@
 import { geometry } from '@orvenix/common/kicad/footprint'
-import { child, type KicadList, val } from '@orvenix/common/kicad/tree'
+import { pose, worldPoint } from '@orvenix/common/kicad/pose'
+import { child, children, type KicadList, val } from '@orvenix/common/kicad/tree'
 import { OUTLINE_LAYER } from '@orvenix/model/board-layers'
 
 /** In millimetres, y downwards. */
 export type Box = [left: number, top: number, right: number, bottom: number]
+
+export const around = (boxes: Box[]): Box => [
+  Math.min(...boxes.map(([left]) => left)),
+  Math.min(...boxes.map(([, top]) => top)),
+  Math.max(...boxes.map(([, , right]) => right)),
+  Math.max(...boxes.map(([, , , bottom]) => bottom)),
+]
 
 const QUARTER: [number, number][] = [
   [1, 0],
@@ -21,6 +29,9 @@ export const turnedBox = ([left, top, right, bottom]: Box, turn: number): Box =>
   const [a, b] = [turned(left, top, turn), turned(right, bottom, turn)]
   return [Math.min(a[0], b[0]), Math.min(a[1], b[1]), Math.max(a[0], b[0]), Math.max(a[1], b[1])]
 }
+
+/** The side of the board on which a part stands. */
+export const sideOf = (node: KicadList): 'F' | 'B' => (val(child(node, 'layer')?.[1]) === 'B.Cu' ? 'B' : 'F')
 
 /** A courtyard as boxes below each other: that of a module is far wider at its antenna. */
 export function courtyard(node: KicadList): Box[] {
@@ -43,6 +54,42 @@ export function courtyard(node: KicadList): Box[] {
   const area = (boxes: Box[]) =>
     boxes.reduce((sum, [left, above, right, below]) => sum + (right - left) * (below - above), 0)
   return area(slabs) < area([whole]) * 0.8 ? slabs : [whole]
+}
+
+/** In millimetres: smaller holes lead heat or a signal, and nothing comes out of them on the other side. */
+export const LEAST_WIRE = 0.6
+
+/** Where the pins of a part come out on the other side of the board. */
+export const pierced = (node: KicadList): Box[] =>
+  geometry(node).pads.flatMap(({ type, drill, x, y, w, h }): Box[] => {
+    const reach = Math.max(w, h) / 2
+    return type.endsWith('thru_hole') && !(drill < LEAST_WIRE) ? [[x - reach, y - reach, x + reach, y + reach]] : []
+  })
+
+/** An area of a footprint that others have to leave free: under an antenna, or where a card goes in. */
+interface KeptFree {
+  box: Box
+  /** Whether it holds for both sides of the board. */
+  isThrough: boolean
+  /** Whether no copper may fill it either. */
+  isBare: boolean
+}
+
+/** Those on the front, in the footprint's own millimetres. */
+export function keptFree(node: KicadList): KeptFree[] {
+  const { x, y, angle } = pose(node)
+  return children(node, 'zone').flatMap((zone) => {
+    const keepout = child(zone, 'keepout') ?? []
+    const forbids = (what: string) => val(child(keepout, what)?.[1]) === 'not_allowed'
+    const layers = (child(zone, 'layers') ?? child(zone, 'layer') ?? []).slice(1).map(val)
+    const isOn = (side: 'F' | 'B') => layers.some((name) => [`${side}.Cu`, '*.Cu', 'F&B.Cu'].includes(name))
+    const corners = children(child(child(zone, 'polygon') ?? [], 'pts') ?? [], 'xy').map((corner): Box => {
+      const [across, down] = worldPoint({ x: 0, y: 0, angle: -angle }, Number(corner[1]) - x, Number(corner[2]) - y)
+      return [across, down, across, down]
+    })
+    if (!(forbids('footprints') || forbids('pads')) || !isOn('F') || corners.length === 0) return []
+    return [{ box: around(corners), isThrough: isOn('B'), isBare: forbids('copperpour') }]
+  })
 }
 
 /** The line by which some footprints show where the board ends. The board has an edge of its own. */

@@ -6,7 +6,7 @@ import { partsByOwnName } from '../../pcb/part-names.ts'
 import type { BoardScene } from '../../pcb/scene.ts'
 import { flag } from '../../read.ts'
 import { textWidth } from '../../stroke-text.ts'
-import { type Box, courtyard } from './part-room.ts'
+import { around, type Box, courtyard, pierced } from './part-room.ts'
 import { printsOn } from './taken-room.ts'
 
 /** In millimetres: the letters of references. */
@@ -113,13 +113,6 @@ function spotsAround([left, top, right, bottom]: Box, long: number, high: number
 
 const meet = (a: Box, b: Box) => a[0] < b[2] - 0.05 && b[0] < a[2] - 0.05 && a[1] < b[3] - 0.05 && b[1] < a[3] - 0.05
 
-const around = (boxes: Box[]): Box => [
-  Math.min(...boxes.map(([left]) => left)),
-  Math.min(...boxes.map(([, top]) => top)),
-  Math.max(...boxes.map(([, , right]) => right)),
-  Math.max(...boxes.map(([, , , bottom]) => bottom)),
-]
-
 /** Boxes of a footprint as they lie on the board. */
 function onBoard(node: KicadList, boxes: Box[]): Box[] {
   const at = pose(node)
@@ -133,6 +126,9 @@ function onBoard(node: KicadList, boxes: Box[]): Box[] {
     return around(corners.map(([x, y]) => [x, y, x, y]))
   })
 }
+
+/** Where the pins of a part come out on the other side of the board. */
+export const pinsOnBoard = (node: KicadList): Box[] => onBoard(node, pierced(node))
 
 const referenceOf = (node: KicadList) => children(node, 'property').find((entry) => val(entry[1]) === 'Reference')
 

@@ -4,7 +4,18 @@ import { child, children, type KicadList, num, val } from '@orvenix/common/kicad
 import { Cells } from '../../pcb/close-pairs.ts'
 import { textOf } from '../../read.ts'
 import { isGround } from '../circuit.ts'
-import { type Box, courtyard, edgeMark, extent, turned, turnedBox } from './part-room.ts'
+import {
+  around,
+  type Box,
+  courtyard,
+  edgeMark,
+  extent,
+  keptFree,
+  pierced,
+  sideOf,
+  turned,
+  turnedBox,
+} from './part-room.ts'
 
 /** A part that is to stand on a board. */
 export interface Placeable {
@@ -24,6 +35,9 @@ interface Part {
   /** The room that it takes, for each quarter turn: around it, and piece by piece. */
   boxes: Box[]
   pieces: Box[][]
+  /** The room that it takes on the other side of the board: where its pins come out, and around an antenna. */
+  behind: Box[][]
+  isOnBack: boolean
   /** The part itself: an antenna may want room beyond the board. */
   bodies: Box[]
   pads: { net: string; x: number; y: number }[]
@@ -93,14 +107,15 @@ export function placeOnBoard(
   const clash = (part: Part) => {
     const own = boxOf(part)
     const pieces = piecesOf(part)
-    const overlaps = (others: Box[], between: number) =>
-      others.reduce((sum, other) => pieces.reduce((whole, piece) => whole + overlap(piece, other, between), sum), 0)
+    const overlaps = (some: Box[], others: Box[], between: number) =>
+      others.reduce((sum, other) => some.reduce((whole, piece) => whole + overlap(piece, other, between), sum), 0)
     const onMarks = markedNear(own).filter((index) => pieces.some((piece) => overlap(piece, marked[index]!) > 0)).length
     return [...all, ...fixedNear(own).map((index) => fixed[index]!)].reduce(
       (sum, other) => {
         const between = part.isHole || other.isHole ? SCREW_ROOM : ROOM
         if (other === part || overlap(own, boxOf(other), between) === 0) return sum
-        return sum + overlaps(piecesOf(other), between)
+        if (part.isOnBack === other.isOnBack) return sum + overlaps(pieces, piecesOf(other), between)
+        return sum + overlaps(pieces, behindOf(other), between) + overlaps(behindOf(part), piecesOf(other), between)
       },
       outsideOf(part) * 5 + onMarks / 2,
     )
@@ -288,10 +303,16 @@ const shifted = ([left, top, right, bottom]: Box, x: number, y: number): Box => 
 const boxOf = ({ boxes, turn, x, y }: Part): Box => shifted(boxes[turn & 3] as Box, x, y)
 const piecesOf = ({ pieces, turn, x, y }: Part): Box[] => (pieces[turn & 3] as Box[]).map((box) => shifted(box, x, y))
 
-const isOn = (one: Part, other: Part) =>
-  piecesOf(one).some((a) =>
-    piecesOf(other).some((b) => a[0] < b[2] - 0.05 && b[0] < a[2] - 0.05 && a[1] < b[3] - 0.05 && b[1] < a[3] - 0.05),
-  )
+const behindOf = ({ behind, turn, x, y }: Part): Box[] => (behind[turn & 3] as Box[]).map((box) => shifted(box, x, y))
+
+function isOn(one: Part, other: Part): boolean {
+  const meet = (some: Box[], others: Box[]) =>
+    some.some((a) =>
+      others.some((b) => a[0] < b[2] - 0.05 && b[0] < a[2] - 0.05 && a[1] < b[3] - 0.05 && b[1] < a[3] - 0.05),
+    )
+  if (one.isOnBack === other.isOnBack) return meet(piecesOf(one), piecesOf(other))
+  return meet(behindOf(one), piecesOf(other)) || meet(piecesOf(one), behindOf(other))
+}
 
 /** Holes for screws get the corners that are free, two of them those that lie across. */
 function holesInCorners(parts: Part[], [left, top, right, bottom]: Box): Set<Part> {
@@ -318,9 +339,13 @@ function holesInCorners(parts: Part[], [left, top, right, bottom]: Box): Set<Par
 function partOf({ ref, block, node, nets, stays }: Placeable, room: Box): Part {
   const { bounds, pads } = geometry(node)
   const whole: Box = [bounds.minX, bounds.minY, bounds.maxX, bounds.maxY]
-  const own = courtyard(node)
+  const yard = courtyard(node)
+  const kept = keptFree(node)
+  const free = kept.flatMap(({ box }) => (yard.some((piece) => holds(piece, box)) ? [] : [box]))
+  const own = [...yard, ...free]
+  const behind = [...pierced(node), ...kept.flatMap(({ box, isThrough }) => (isThrough ? [box] : []))]
   const turns = [0, 1, 2, 3]
-  const boxes = turns.map((turn) => turnedBox(whole, turn))
+  const boxes = turns.map((turn) => turnedBox(around([whole, ...free]), turn))
   const edge = edgeOf(ref, node, whole)
   const joints = pads.flatMap(({ number, x, y }) => {
     const net = nets.get(number)
@@ -332,6 +357,8 @@ function partOf({ ref, block, node, nets, stays }: Placeable, room: Box): Part {
     block,
     boxes,
     pieces: turns.map((turn) => own.map((box) => turnedBox(box, turn))),
+    behind: turns.map((turn) => behind.map((box) => turnedBox(box, turn))),
+    isOnBack: sideOf(node) === 'B',
     bodies: turns.map((turn) => turnedBox(extent(node, '.Fab', '.Cu'), turn)),
     pads: joints,
     edge: stays ? undefined : edge,
@@ -346,6 +373,9 @@ function partOf({ ref, block, node, nets, stays }: Placeable, room: Box): Part {
   }
 }
 
+const holds = (outer: Box, [left, top, right, bottom]: Box) =>
+  outer[0] <= left && outer[1] <= top && outer[2] >= right && outer[3] >= bottom
+
 const isHole = (node: KicadList) => {
   const pads = children(node, 'pad')
   return pads.some((pad) => num(pad, 'drill') >= 2) && new Set(pads.map((pad) => val(pad[1]))).size === 1
@@ -353,6 +383,26 @@ const isHole = (node: KicadList) => {
 
 /** Between the board's edge and what a part that stands there prints or solders. */
 const INSET = 0.4
+
+/**
+ * The side on which a module has its antenna, in quarter turns: there both sides of the board stay free of copper, from one corner
+ * of it to the other.
+ */
+function antennaWay(node: KicadList, [left, top, right, bottom]: Box): number | undefined {
+  const slack = (right - left + bottom - top) / 20
+  for (const { box, isThrough, isBare } of keptFree(node)) {
+    const [isRight, isAbove, isLeft, isBelow] = [
+      box[2] > right - slack,
+      box[1] < top + slack,
+      box[0] < left + slack,
+      box[3] > bottom - slack,
+    ]
+    const ways = [isRight, isAbove, isLeft, isBelow].flatMap((reaches, way) => (reaches ? [way] : []))
+    const [free] = [0, 1, 2, 3].filter((way) => !ways.includes(way))
+    if (isThrough && isBare && ways.length === 3 && free !== undefined) return (free + 2) & 3
+  }
+  return undefined
+}
 
 const LOOKS_OUT = /side.?(?:actuat|push|view|emit|entry)|right.?angle/i
 
@@ -362,6 +412,8 @@ function edgeOf(ref: string, node: KicadList, box: Box): Part['edge'] {
   const body = extent(node, '.Fab')
   const [left, top, right, bottom] = extent(node, '.Fab', '.SilkS', '.Cu')
   const reach = [right, -top, -left, bottom] as const
+  const antenna = antennaWay(node, body)
+  if (antenna !== undefined) return { way: antenna, far: onGrid(reach[antenna]!) }
   const isModule = /ESP32|ESP-|WROOM|nRF|_Antenna/i.test(name) && box[3] - box[1] > 12
   if (isModule) return { way: 1, far: onGrid(reach[1]) }
   const looksOut = LOOKS_OUT.test(`${textOf(node, 'descr')} ${textOf(node, 'tags')}`)

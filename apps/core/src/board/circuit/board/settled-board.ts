@@ -1,4 +1,4 @@
-import { bounds, edges } from '@orvenix/common/polygons'
+import { type Box, bounds, boxAround, common, edges } from '@orvenix/common/polygons'
 import { boxOf } from '../../pcb/close-pairs.ts'
 import { boardCopper } from '../../pcb/copper/copper.ts'
 import { refuseLosses, type Spoken } from '../../pcb/file/refuse-losses.ts'
@@ -43,7 +43,19 @@ function changedPlaces(before: BoardScene, now: BoardScene, renamed: ReadonlyMap
   return [
     ...[...old].flatMap(([about, place]) => (own.has(about) ? [] : [place])),
     ...[...own].flatMap(([about, place]) => (old.has(about) ? [] : [place])),
+    ...strips(before.box, now.box).map((box) => ({ layers: -1, box })),
   ]
+}
+
+/** What lies between the sides of two boxes. */
+function strips(one: Box, other: Box): Box[] {
+  const [whole, shared] = [boxAround([one, other]), common(one, other)]
+  return [
+    { ...whole, maxX: shared.minX },
+    { ...whole, minX: shared.maxX },
+    { ...whole, maxY: shared.minY },
+    { ...whole, minY: shared.maxY },
+  ].filter(({ minX, minY, maxX, maxY }) => maxX - minX > 0 && maxY - minY > 0)
 }
 
 /** Everything that zones keep off or join, by all that matters to them. */

@@ -1,0 +1,52 @@
+import { type KicadList, parse } from '@orvenix/common/kicad/tree'
+import { expect, test } from 'vitest'
+import { type Placeable, placeOnBoard } from './place-parts.ts'
+
+const footprint = (width: number, height: number, { layer = 'F', more = '' } = {}): KicadList =>
+  parse(`(footprint "Test" (layer "${layer}.Cu") (at 0 0)
+    (fp_rect (start ${-width / 2} ${-height / 2}) (end ${width / 2} ${height / 2}) (layer "${layer}.CrtYd"))
+    (fp_rect (start ${-width / 2} ${-height / 2}) (end ${width / 2} ${height / 2}) (layer "${layer}.Fab"))
+    (pad "1" smd rect (at 0 0) (size 1 1) (layers "${layer}.Cu")) ${more})`)
+
+const place = (size: number, ...parts: (Pick<Placeable, 'ref' | 'node'> & Partial<Placeable>)[]) =>
+  placeOnBoard(
+    parts.map((part) => ({ block: '', nets: new Map(), ...part })),
+    [0, 0, size, size],
+    new Set(),
+    { taken: [], printed: [] },
+  )
+
+test('what stands on the back leaves the front free, but for its pins', () => {
+  const chip = { ref: 'U1', node: footprint(7, 7) }
+  const holder = (more = '') => ({
+    ref: 'BT1',
+    node: footprint(9, 9, { layer: 'B', more }),
+    stays: { x: 5, y: 5, angle: 0 },
+  })
+  expect(place(10, chip, holder()).beside).toEqual([])
+  const pin = '(pad "2" thru_hole circle (at 0 0) (size 2 2) (drill 1) (layers "*.Cu"))'
+  expect(place(10, chip, holder(pin)).beside).toEqual(['U1'])
+})
+
+test('an antenna looks over the edge, and what it needs around it stays free', () => {
+  const antenna = `(zone (layers "F.Cu" "B.Cu") (keepout (copperpour not_allowed) (footprints not_allowed))
+    (polygon (pts (xy -9 -9) (xy 9 -9) (xy 9 -4) (xy -9 -4))))`
+  const module = { ref: 'U1', node: footprint(10, 16, { more: antenna }) }
+  const others = ['R1', 'R2', 'R3', 'R4'].map((ref) => ({ ref, node: footprint(5, 5) }))
+  const { places, beside } = place(30, module, ...others)
+  const { x = 0, y = 0, angle = 0 } = places.get('U1') ?? {}
+  const way = [
+    [0, -1],
+    [-1, 0],
+    [0, 1],
+    [1, 0],
+  ][angle / 90] as [number, number]
+  const edge = [x + way[0] * 8, y + way[1] * 8].map((at) => Math.min(at, 30 - at))
+  expect([beside, Math.min(...edge) < 1]).toEqual([[], true])
+  for (const { ref } of others) {
+    const { x: otherX = 0, y: otherY = 0 } = places.get(ref) ?? {}
+    const out = (otherX - x) * way[0] + (otherY - y) * way[1]
+    const aside = Math.abs((otherX - x) * way[1]) + Math.abs((otherY - y) * way[0])
+    expect(out < 1.5 || aside > 11.5).toBe(true)
+  }
+})
