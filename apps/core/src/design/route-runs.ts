@@ -17,7 +17,7 @@ import { Refusal } from '../base/refusal.ts'
 
 /** Of each project. */
 const KEPT_RUNS = 20
-/** Of each board, tracks and vias that parts have moved away from. Most of them have long gone. */
+/** Of each board, parts that were moved, and tracks and vias that they have left. Most of these have long gone. */
 const MOST_LEFT = 1000
 const ACTIVE = ['running', 'cancel_requested']
 
@@ -55,7 +55,7 @@ export class RouteRuns {
 
   /** How runs have ended while the disk was full. */
   readonly #unsaved = new Map<string, Partial<RouteRun>>()
-  /** By board, the tracks and vias that parts have moved away from, the newest last. */
+  /** By board, the parts that were moved, and the tracks and vias that they have left, the newest last. */
   readonly #left: StoredRecord<Record<string, string[]>>
 
   constructor(home: string, projects: Projects) {
@@ -145,7 +145,7 @@ export class RouteRuns {
     return this.#stored.get().map((run) => ({ ...run, ...this.#unsaved.get(run.id) }))
   }
 
-  /** The ids of tracks and vias that parts have moved away from: the next run takes what nobody needs of them. */
+  /** The ids of moved parts, to which the next run fits old tracks, and of tracks and vias that these have left. */
   leftOn(board: Board): string[] {
     return this.#left.get()[boardKey(board)] ?? []
   }

@@ -39,9 +39,8 @@ export interface BoardEdit {
 }
 
 /**
- * Changes tracks, parts and the edge of a board, which no schematic knows. `left` are the ids of tracks and vias that parts on
- * another side no longer reach, or that led on into what has
- * gone.
+ * Changes tracks, parts and the edge of a board, which no schematic knows. `left` are the ids of parts on another side, and of
+ * tracks and vias that these no longer reach, or that led on into what has gone.
  */
 export async function editBoard(
   { widths, unroute, deadEnds: hasDeadEnds, size, arrange, sides }: BoardEdit,

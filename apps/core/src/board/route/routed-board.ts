@@ -56,15 +56,15 @@ export interface RoutedBoard extends Pick<Routing, 'nets' | 'open'> {
 /**
  * Routes a board until nothing is left that could be joined, and fills its zones where they no longer fit. Tracks that lie on
  * pads of other nets, as after a part was moved, are laid anew, and so are those that shut in a net. Each pass goes through
- * `run`. Of the tracks and vias with the ids in `left`, which parts have moved away from, only what others need stays. A board
- * stays as it is when it is finished, and when it would gain nothing.
+ * `run`. `moved` has the ids of parts that were moved and of the tracks and vias that these have left, of which only what others
+ * need stays. A board stays as it is when it is finished, and when it would gain nothing.
  */
 export async function routedBoard(
   text: string,
   asked: DesignRules,
   newId: () => string,
   run: Run,
-  left: ReadonlySet<string> = new Set(),
+  moved: ReadonlySet<string> = new Set(),
 ): Promise<RoutedBoard> {
   const [nets, open] = [new Set<string>(), new Set<string>()]
   const given = BoardDraft.of(text)
@@ -72,7 +72,7 @@ export async function routedBoard(
   // What joins areas that nobody has filled yet isn't missing.
   const start = (await countMissing(given)) > 0 ? await given.withFilledZones(rules, []) : given
   const { missing: openAtFirst } = await lookedAt(start)
-  const { astray, shorts } = await finished(copperAstray(given.scene, rules, openAtFirst))
+  const { astray, shorts } = await finished(copperAstray(given.scene, rules, openAtFirst, moved))
   const toFill = canFillZones(given.scene) ? [] : start.scene.zones.filter((zone, at) => zone !== given.scene.zones[at])
   const none = {
     text: start.text(),
@@ -81,8 +81,8 @@ export async function routedBoard(
     notes: notesOn(toFill.map(({ net }) => net)),
     shorts,
   }
-  if (openAtFirst.length + astray.size + left.size === 0) return { ...none, nets: [], open: [], reasons: [] }
-  const own = await drawnLoose(given, left)
+  if (openAtFirst.length + astray.size + moved.size === 0) return { ...none, nets: [], open: [], reasons: [] }
+  const own = await drawnLoose(given, moved)
   const cutOff = astray.size > 0 ? await finished(withoutPads(given.scene, astray)) : []
   for (const { nodes, isOnFill } of cutOff) {
     if (!isOnFill) for (const node of nodes) if (!own.has(node)) astray.add(node)
@@ -100,10 +100,10 @@ export async function routedBoard(
 
   const better = isWhole ? { draft, open: [], reasons: [] } : await withHardConnections(draft, rules, newId, run)
   const { draft: last, notes } = await widened(better.draft, { wider, asked, rules }, newId, run)
-  const done = last === start && left.size === 0 ? last : await tidied(last, { given, own, left }, rules, newId)
+  const done = last === start && moved.size === 0 ? last : await tidied(last, { given, own, left: moved }, rules, newId)
   const { missing } = await lookedAt(done)
   const gained = openAtFirst.length - missing.length
-  if (gained < 0 || (gained === 0 && astray.size + left.size === 0)) {
+  if (gained < 0 || (gained === 0 && astray.size + moved.size === 0)) {
     // Nets that are only joined over pads of others aren't whole, either.
     const shorted = [...given.scene.tracks, ...given.scene.vias].filter(({ node }) => astray.has(node))
     const shut = better.open.filter((name) => shorted.some(({ net }) => net === name))
@@ -205,17 +205,19 @@ function placesOfNodes(scene: BoardScene, nodes: ReadonlySet<KicadNode>): Change
 
 /**
  * The tracks and vias that touch a pad of another net or a bare hole, and the parts whose pads lie on each other. Beside parts
- * that seem to have moved, since they touch others or have `open` connections, being too close is enough: elsewhere the designer
- * has left it so.
+ * that have `moved`, or seem so, since they touch others or have `open` connections, being too close is enough: elsewhere the
+ * designer has left it so.
  */
 function* copperAstray(
   scene: BoardScene,
   rules: DesignRules,
   open: readonly Connection[],
+  known: ReadonlySet<string>,
 ): Generator<undefined, { astray: Set<KicadNode>; shorts: string[] }> {
   const astray = new Set<KicadNode>()
   const tooClose: { part: BoardPart; node: KicadNode }[] = []
   const moved = new Set(open.flatMap(({ from, to }) => [from.part, to.part]))
+  for (const part of scene.parts) if (known.has(part.uuid)) moved.add(part)
   const shorts = new Set<string>()
   const copper = boardCopper(scene).filter(({ kind }) => kind === 'pad' || kind === 'track' || kind === 'via')
   const holes = bareHoles(scene, rules)
@@ -231,7 +233,7 @@ function* copperAstray(
     const needed = isHole(own) ? own.clearance : areOne(own, other) ? 0 : clearanceBetween(own, other, rules)
     const laid = other.kind === 'track' ? other.track : other.kind === 'via' ? other.via : undefined
     const isCurved = other.kind === 'track' && other.track.node[0] === 'arc'
-    const part = isHole(own) || own.kind !== 'pad' ? undefined : own.part
+    const part = isHole(own) || own.kind === 'pad' ? own.part : undefined
     // A pad may ask for less room than the tolerance, but never for none.
     const isTouched = pair.gap === 0 && needed > 0
     if (laid && !laid.locked && isTouched) {

@@ -29,6 +29,7 @@ const board = (...content: string[]) => `(kicad_pcb (version 20241229)
 async function routed(
   text: string,
   projectFile?: object,
+  moved?: string,
 ): Promise<{ routing: Routing; types: string[]; scene: BoardScene; text: string; open: string[]; reasons: string[] }> {
   const scene = readBoard(text)
   const rules = designRules(scene.root, projectFile)
@@ -37,10 +38,16 @@ async function routed(
     text: routedText,
     open,
     reasons,
-  } = await routedBoard(text, rules, randomUUID, async (steps) => {
-    passes.push(await inSlices(steps, never))
-    return passes.at(-1) as Routing
-  })
+  } = await routedBoard(
+    text,
+    rules,
+    randomUUID,
+    async (steps) => {
+      passes.push(await inSlices(steps, never))
+      return passes.at(-1) as Routing
+    },
+    new Set(moved ? [moved] : []),
+  )
   const saved = readBoard(routedText)
   const { violations, unconnected } = await inSlices(checkPcb(saved, rules), never)
   return {
@@ -281,6 +288,20 @@ test('a track through the bare hole of a moved part is laid anew', async () => {
   expect(types).toEqual([])
   expect(text).not.toContain(track)
 })
+
+test.each([
+  ['pad', '(pad "1" smd rect (at 0 0) (size 1 1) (layers "F.Cu") (net "B"))'],
+  ['bare hole', '(pad "" np_thru_hole circle (at 0 0) (size 1 1) (drill 1) (layers "*.Cu"))'],
+])(
+  'a track that is a little too near to the %s of a moved part is laid anew, one beside others stays',
+  async (_what, copper) => {
+    const track = '(segment (start 2 5) (end 18 5) (width 0.25) (layer "F.Cu") (net "A"))'
+    const near = `(footprint "Pad" (layer "F.Cu") (uuid "near") (at 10 5.8) (property "Reference" "P3") ${copper})`
+    const text = board(pad(1, 2, 5, 'A'), pad(2, 18, 5, 'A'), track, near)
+    expect((await routed(text)).text).toBe(text)
+    expect((await routed(text, {}, 'near')).types).toEqual([])
+  },
+)
 
 test('a net whose track lies on the pad of another one isn’t called whole where it has no other way', async () => {
   const track = '(segment (start 2 5) (end 18 5) (width 0.25) (layer "F.Cu") (net "A"))'

@@ -61,7 +61,7 @@ export const boards = {
 
   listParts: async (pcb: Pcb) => readParts(bytesOf(pcb)),
 
-  /** `left` are the ids of tracks and vias that moved parts no longer reach. */
+  /** `left` are the ids of moved parts, and of tracks and vias that these no longer reach. */
   async routeBoard(
     { runId, settings, left, ...pcb }: Pcb & Ruled & { runId: string; left: string[] },
     { signal, progress, line }: At,

@@ -129,14 +129,14 @@ export function holeOutline(hole: Hole): Outline {
 }
 
 /** A drilled hole without copper, and how far copper has to stay away from it. */
-export type BareHole = Body & { clearance: number }
+export type BareHole = Body & { part: BoardPart; clearance: number }
 
 export function bareHoles({ parts }: BoardScene, rules: DesignRules): BareHole[] {
   return parts.flatMap((part) =>
     part.pads.flatMap((pad) => {
       if (!pad.hole || !isBareHole(pad)) return []
       const own = num(pad.node, 'clearance') || num(part.node, 'clearance')
-      return [{ layers: -1, outlines: [holeOutline(pad.hole)], clearance: Math.max(own, rules.holeClearance) }]
+      return [{ part, layers: -1, outlines: [holeOutline(pad.hole)], clearance: Math.max(own, rules.holeClearance) }]
     }),
   )
 }

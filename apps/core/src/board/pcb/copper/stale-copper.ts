@@ -12,8 +12,8 @@ import { type BoardPart, type BoardScene, onBoard } from '../scene.ts'
 const TOUCHING = 1e-4
 
 /**
- * What moving some parts has left of the copper around each of them, and the ids of the tracks and vias that no longer reach
- * these.
+ * What moving some parts has left of the copper around each of them, and the ids of the parts and of the tracks and vias that
+ * no longer reach them.
  */
 export function staleCopper(
   before: BoardScene,
@@ -24,12 +24,12 @@ export function staleCopper(
   const isOnBoard = onBoard(after)
   const found = references.flatMap((reference) => {
     const [from, to] = named.map((parts) => parts.get(reference))
-    return from && to ? [{ reference, ...staleAround(from, to, after, isOnBoard) }] : []
+    return from && to ? [{ reference, to, ...staleAround(from, to, after, isOnBoard) }] : []
   })
   return {
     staleCopper: Object.fromEntries(found.map(({ reference, stale }) => [reference, stale])),
-    // Boards from before KiCad 6 have tracks without an id: nobody could tell them from one another later.
-    left: found.flatMap(({ left }) => left.map(writtenId)).filter((id) => id !== ''),
+    // Boards from before KiCad 6 have lists without an id: nobody could tell them from one another later.
+    left: found.flatMap(({ to, left }) => [to.uuid, ...left.map(writtenId)]).filter((id) => id !== ''),
   }
 }
 
