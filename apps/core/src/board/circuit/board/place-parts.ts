@@ -384,6 +384,9 @@ const isHole = (node: KicadList) => {
 /** Between the board's edge and what a part that stands there prints or solders. */
 const INSET = 0.4
 
+/** In millimetres: what stands out farther than this from what a footprint prints is meant to reach over the edge of the board. */
+const OVER = 2
+
 /**
  * The side on which a module has its antenna, in quarter turns: there both sides of the board stay free of copper, from one corner
  * of it to the other.
@@ -436,11 +439,17 @@ function edgeOf(ref: string, node: KicadList, box: Box): Part['edge'] {
     return edgeY > y ? { way: 3, far: edgeY } : { way: 1, far: -edgeY }
   }
   const isUpright = !looksOut && !/Horizontal|TerminalBlock|TopMnt|SMT/i.test(name)
-  // Upright ones stand along the edge; the body of others stands out from the pads on the side of the plug.
+  // Upright ones stand along the edge. The body of others stands out from the pads on the side of the plug, however many pins
+  // they have in a row; that of jacks is longest there.
   const out = [body[2] - x, y - body[1], x - body[0], body[3] - y]
-  const lying = /TerminalBlock/.test(name) ? 3 : out.indexOf(Math.max(...out))
+  const further = /Jack_\d/.test(name) ? out : out.map((far, side) => far - out[(side + 2) & 3]!)
+  const lying = /TerminalBlock/.test(name) ? 3 : further.indexOf(Math.max(...further))
   const way = isUpright ? (box[3] - box[1] > box[2] - box[0] ? 2 : 3) : lying
-  return { way, far: onGrid((reach[way] ?? 0) + INSET) }
+  // Footprints print nothing beyond the edge for which they are made.
+  const [printLeft, printTop, printRight, printBottom] = extent(node, '.SilkS', '.Cu')
+  const printed = [printRight, -printTop, -printLeft, printBottom]
+  const isOver = reach[way]! - printed[way]! > OVER
+  return { way, far: onGrid((isOver ? printed : reach)[way]! + INSET) }
 }
 
 /** Gives a part another place: anywhere, or along the edges. */
