@@ -51,14 +51,16 @@ test('an antenna looks over the edge, and what it needs around it stays free', (
   }
 })
 
-test('a plug for a cable looks out of the board, however wide it is, and reaches over the edge beyond its print', () => {
+test.each([
+  ['with more pins in a row than it is deep', 'Plug_Horizontal', 6, 6],
+  ['whose name does not tell that it lies', 'Socket', 25, 25],
+  ['that is made to reach over the edge', 'Plug_Horizontal', 12, 6],
+])('a plug looks out of the board: one %s', (_which, name, depth, printed) => {
   const pads = [-8, -4, 4, 8].map((x) => `(pad "${x}" thru_hole circle (at ${x} 0) (size 1 1) (drill 0.6))`)
-  const plug = (depth: number) =>
-    parse(`(footprint "Plug_Horizontal" (layer "F.Cu") (at 0 0) ${pads.join(' ')}
-      (fp_rect (start -10 -1) (end 10 ${depth}) (layer "F.Fab")) (fp_rect (start -10 -1) (end 10 6) (layer "F.SilkS")))`)
-  for (const depth of [6, 12]) {
-    const { x = 0, y = 0, angle = 0 } = place(40, { ref: 'J1', node: plug(depth) }).places.get('J1') ?? {}
-    const edge = [40 - y, 40 - x, y, x][angle / 90]
-    expect([edge! >= 6, edge! < 7]).toEqual([true, true])
-  }
+  const node = parse(`(footprint "${name}" (layer "F.Cu") (at 0 0) ${pads.join(' ')}
+    (fp_rect (start -10 -1) (end 10 ${depth}) (layer "F.Fab"))
+    (fp_rect (start -10 -1) (end 10 ${printed}) (layer "F.SilkS")))`)
+  const { x = 0, y = 0, angle = 0 } = place(60, { ref: 'J1', node }).places.get('J1') ?? {}
+  const edge = [60 - y, 60 - x, y, x][angle / 90]!
+  expect([edge >= printed, edge < printed + 1]).toEqual([true, true])
 })

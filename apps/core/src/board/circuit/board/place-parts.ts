@@ -420,37 +420,51 @@ function edgeOf(ref: string, node: KicadList, box: Box): Part['edge'] {
   const isModule = /ESP32|ESP-|WROOM|nRF|_Antenna/i.test(name) && box[3] - box[1] > 12
   if (isModule) return { way: 1, far: onGrid(reach[1]) }
   const looksOut = LOOKS_OUT.test(`${textOf(node, 'descr')} ${textOf(node, 'tags')}`)
-  const isPlug = looksOut || /^(?:J|P|CN|X|ANT)\d/i.test(ref) || (/^(?:RV|SW)\d/.test(ref) && /Horizontal/.test(name))
+  const isPlug =
+    looksOut || /^(?:J|P|CN|X|ANT)\d/i.test(ref) || (/^(?:RV|SW)\d/.test(ref) && /Horizontal|Angled/.test(name))
   if (!isPlug) return undefined
   // Some footprints draw the board's edge.
   const drawn = children(node, 'fp_line').filter((line) => val(child(line, 'layer')?.[1]) === 'Dwgs.User')
   const hasEdge = children(node, 'fp_text').some((text) => /pcb edge/i.test(val(text[2])))
   const level = hasEdge ? drawn.find((line) => num(line, 'start', 2) === num(line, 'end', 2)) : undefined
   if (level) return { way: 3, far: num(level, 'start', 2) }
-  const { pads } = geometry(node)
-  const [x, y] = [
-    pads.reduce((sum, pad) => sum + pad.x, 0) / pads.length,
-    pads.reduce((sum, pad) => sum + pad.y, 0) / pads.length,
-  ]
+  const [x, y] = middleOf(geometry(node).pads)
   const mark = edgeMark(node)
   if (mark) {
     const [edgeX, edgeY] = [num(mark, 'start'), num(mark, 'start', 2)]
     if (edgeX === num(mark, 'end')) return edgeX > x ? { way: 0, far: edgeX } : { way: 2, far: -edgeX }
     return edgeY > y ? { way: 3, far: edgeY } : { way: 1, far: -edgeY }
   }
-  const isUpright = !looksOut && !/Horizontal|TerminalBlock|TopMnt|SMT/i.test(name)
-  // Upright ones stand along the edge. The body of others stands out from the pads on the side of the plug, however many pins
-  // they have in a row; that of jacks is longest there.
-  const out = [body[2] - x, y - body[1], x - body[0], body[3] - y]
-  const further = /Jack_\d/.test(name) ? out : out.map((far, side) => far - out[(side + 2) & 3]!)
-  const lying = /TerminalBlock/.test(name) ? 3 : further.indexOf(Math.max(...further))
-  const way = isUpright ? (box[3] - box[1] > box[2] - box[0] ? 2 : 3) : lying
+  const way = openingOf(node, looksOut) ?? (box[3] - box[1] > box[2] - box[0] ? 2 : 3)
   // Footprints print nothing beyond the edge for which they are made.
   const [printLeft, printTop, printRight, printBottom] = extent(node, '.SilkS', '.Cu')
   const printed = [printRight, -printTop, -printLeft, printBottom]
-  const isOver = reach[way]! - printed[way]! > OVER
+  const isOver = reach[way]! - printed[way]! > OVER && !/RJ\d/.test(name)
   return { way, far: onGrid((isOver ? printed : reach)[way]! + INSET) }
 }
+
+/** In millimetres: the body of a plug whose name doesn't tell lies where it stands out farther from the pads than on the other side. */
+const LYING = 0.8
+
+/** The side from which a plug for a cable or a card is reached, in quarter turns. Upright ones have none. */
+function openingOf(node: KicadList, looksOut: boolean): number | undefined {
+  const name = val(node[1])
+  if (/TerminalBlock/.test(name)) return 3
+  const [left, top, right, bottom] = extent(node, '.Fab')
+  const [x, y] = middleOf(geometry(node).pads)
+  const out = [right - x, y - top, x - left, bottom - y]
+  // However many pins stand in a row, the body stands out from them there; that of jacks is longest.
+  const further = /Jack_\d/.test(name) ? out : out.map((far, side) => far - out[(side + 2) & 3]!)
+  const farthest = Math.max(...further)
+  const isLying = looksOut || /Horizontal|TopMnt|SMT/i.test(name) || (!/Vertical/i.test(name) && farthest > LYING)
+  return isLying ? further.indexOf(farthest) : undefined
+}
+
+const middleOf = (places: { x: number; y: number }[]) =>
+  [
+    places.reduce((sum, { x }) => sum + x, 0) / places.length,
+    places.reduce((sum, { y }) => sum + y, 0) / places.length,
+  ] as const
 
 /** Gives a part another place: anywhere, or along the edges. */
 function move(
