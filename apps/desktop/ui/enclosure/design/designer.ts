@@ -279,15 +279,17 @@ export function createEnclosureDesigner({ core, projectId }: { core: MechanicalC
     }
   }
 
-  /** A case file that has changed is read and framed anew. */
+  /** A case file that has changed, or that is back, is read and framed anew. */
   function acceptSourceRevision({ sourceRevision }: CadFitAnswer<'check'>): void {
     const path = state().design?.source?.path
     if (!path || sourceRevision === undefined) return
     const known = sourceRevisions.get(path)
     sourceRevisions.set(path, sourceRevision)
-    if (known === undefined || known === sourceRevision) return
+    const { error, sourceVersion } = state()
+    const wasMissed = error.includes(path)
+    if (!wasMissed && (known === undefined || known === sourceRevision)) return
     camera.framed = false
-    set({ sourceVersion: state().sourceVersion + 1 })
+    set({ sourceVersion: sourceVersion + 1, error: wasMissed ? '' : error })
   }
 
   function checkSoon(): void {

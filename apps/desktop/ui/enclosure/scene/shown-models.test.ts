@@ -12,6 +12,7 @@ import type { MechanicalModelSource } from '../../mechanical/scene/model-source.
 import { SceneModels } from '../../mechanical/scene/scene-models.ts'
 import { build, makePreview } from '../design/case-actions.ts'
 import { createEnclosureDesigner } from '../design/designer.ts'
+import { ProjectFiles } from '../design/project-files.ts'
 import { chooseCase, scaleCase, takeImportedCase } from '../design/existing-case.ts'
 import { flipStl } from './case-frame.ts'
 import { selectModel, transformModel } from './scene-handlers.ts'
@@ -144,6 +145,30 @@ test('a case in inches that lies on its side comes around the board, and its roo
   transformModel(designer, path, [atX + 10, atY, atZ], model(path).item.rotation)
   expect(state().design!.space.x).toBeCloseTo(x + 10)
   expect(await errors()).toContain('outside-space')
+  close()
+})
+
+test('a case whose file was missing is shown once that is back, and isn’t called missing any more', async ({
+  core,
+}) => {
+  const { client, id } = await boardProject(core, { 'board.kicad_pcb': PLACEMENT_BOARD })
+  const { designer, state, model, close } = await shownDesign(client, id)
+  const files = new ProjectFiles(designer)
+  const path = 'cad/imports/mine.stl'
+  const source = { path, scale: 1, position: [0, 0, 0] as Triple, rotation: [0, 0, 0] as Triple }
+  designer.edit({ ...state().design!, mode: 'imported', source })
+  await vi.waitUntil(() => state().error && state().fitError)
+  await files.follow(await client.getProject(id), 1)
+
+  const [base, x, y, z] = ['0 0 0', '9 0 0', '0 9 0', '0 0 9']
+  const faces = [[base, y, x], [base, x, z], [x, y, z], [base, z, y]] // prettier-ignore
+  const facets = faces.map((corners) =>
+    ['facet', ...corners.map((corner) => `vertex ${corner}`), 'endfacet'].join('\n'),
+  )
+  await client.writeFile(id, path, `solid mine\n${facets.join('\n')}\nendsolid mine`)
+  await files.follow(await client.getProject(id), 2)
+  await vi.waitUntil(() => model(path))
+  expect(state()).toMatchObject({ error: '', fitError: '' })
   close()
 })
 
