@@ -55,12 +55,13 @@ interface RenameFieldProps {
 
 /** Enter saves, leaving the field doesn't. */
 function RenameField({ title, onSave, onEnd }: RenameFieldProps) {
+  const [before] = useState(title) // others may rename it, too
   const onKeyDown = (event: KeyboardEvent<HTMLInputElement>) => {
     // With an input method, Enter first chooses among its suggestions.
     if (event.nativeEvent.isComposing || !['Enter', 'Escape'].includes(event.key)) return
     event.preventDefault() // else the row, which has the focus by then, takes the same key and opens the chat
     const newTitle = event.currentTarget.value.trim()
-    if (event.key === 'Enter' && newTitle) onSave(newTitle)
+    if (event.key === 'Enter' && newTitle && newTitle !== before) onSave(newTitle)
     onEnd(true)
   }
   return (
@@ -68,7 +69,7 @@ function RenameField({ title, onSave, onEnd }: RenameFieldProps) {
       className="h-8"
       aria-label="Chat title"
       data-takes-escape
-      defaultValue={title}
+      defaultValue={before}
       autoFocus
       onFocus={(event) => event.currentTarget.select()}
       onBlur={() => onEnd(false)}

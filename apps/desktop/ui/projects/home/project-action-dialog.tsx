@@ -26,7 +26,7 @@ function RenameProject({ project: { id, name: before, isDraft }, onClose }: Prop
   const noun = isDraft ? 'idea' : 'project'
   const submit = async () => {
     if (isPending || !name) return
-    await rename({ projectId: id, name })
+    if (name !== before) await rename({ projectId: id, name }) // else it may have another one by now
     onClose()
   }
   return (
