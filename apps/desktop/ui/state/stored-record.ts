@@ -2,6 +2,7 @@ import { record } from '@orvenix/common/record'
 import { parsePersistedThemeId, UI_THEME_STORAGE_KEY } from '@orvenix/common/themes'
 import { DRAFT_KEY_NEW, newChatDraftKey } from './draft-key.ts'
 import { workspaceAreaForView } from './view-facts.ts'
+import { withEntry } from './entries.ts'
 import { isBoardTab } from './view-facts.ts'
 import { normalizeSidebarListTab } from './tables.ts'
 import { INITIAL_PERSISTED_FIELDS, type PersistedUiFields } from './ui-state.ts'
@@ -37,11 +38,29 @@ const REST_MS = 300
 /** In characters. Longer drafts are given up when the storage is too small for everything. */
 const LONG_DRAFT = 100_000
 
+/** What people write. Each window of a browser changes entries of it, and leaves those of the others as they are. */
+const WRITTEN = ['drafts', 'draftBoardContexts', 'attachments', 'notesDrafts'] as const
+type Written = Pick<PersistedUiFields, (typeof WRITTEN)[number]>
+
+/** The stored entries with what has changed between two states of this window. */
+function withChangedEntries(stored: Partial<Written>, before: Written, after: Written): Written {
+  const fields = WRITTEN.map((field) => {
+    const [entries = {}, old, now]: (Record<string, unknown> | undefined)[] = [
+      stored[field],
+      before[field],
+      after[field],
+    ]
+    const keys = old === now ? [] : Object.keys({ ...old, ...now }).filter((key) => old?.[key] !== now?.[key])
+    return [field, keys.reduce((map, key) => withEntry(map, key, now?.[key] ?? null), entries)]
+  })
+  return Object.fromEntries(fields) as Written
+}
+
 /**
- * Writes the record after each change of the state. Texts of fields that haven't changed are kept, since this runs at
+ * Writes the record after each change of the state; `loaded` is the first one. Texts of fields that haven't changed are kept, since this runs at
  * every key that the user types.
  */
-export function recordWriter(storage: TextStorage): (fields: PersistedUiFields) => void {
+export function recordWriter(storage: TextStorage, loaded: PersistedUiFields): (fields: PersistedUiFields) => void {
   const members = new Map<string, { value: unknown; text: string }>()
   const memberText = (field: string, value: unknown) => {
     const kept = members.get(field)
@@ -64,11 +83,21 @@ export function recordWriter(storage: TextStorage): (fields: PersistedUiFields) 
     }
   }
   let length = 0
+  let saved: Written = loaded
+  /** The record of this window's last write: another one is that of another window. */
+  let last: { text: string; written: Written } | null = null
   const write = (fields: PersistedUiFields) => {
-    const text = recordText(fields)
+    const stored = last && isStored(storage, last.text) ? last.written : readRecord(storage)
+    const written = withChangedEntries(stored, saved, fields)
+    const text = recordText({ ...fields, ...written })
     length = text.length
-    if (store(text)) return
-    store(recordText({ ...fields, drafts: short(fields.drafts), notesDrafts: short(fields.notesDrafts) }))
+    if (store(text)) {
+      saved = fields
+      last = { text, written }
+      return
+    }
+    const { drafts, notesDrafts } = written
+    store(recordText({ ...fields, ...written, drafts: short(drafts), notesDrafts: short(notesDrafts) }))
   }
 
   let waiting: PersistedUiFields | null = null
@@ -83,6 +112,14 @@ export function recordWriter(storage: TextStorage): (fields: PersistedUiFields) 
       globalThis.addEventListener?.('pagehide', writeWaiting, { once: true })
     }
     waiting = fields
+  }
+}
+
+function isStored(storage: TextStorage, text: string): boolean {
+  try {
+    return storage.getItem(UI_THEME_STORAGE_KEY) === text
+  } catch {
+    return false
   }
 }
 

@@ -70,6 +70,21 @@ test('an output that is kept in one window stays kept, whatever another one reme
   expect(createUiStore(storage).getState().keptOutputChoices).toEqual({ drawing: choice })
 })
 
+test('what is written in one window outlasts whatever is done in another', () => {
+  const storage = storageWith()
+  const here = createUiStore(storage).getState()
+  const there = createUiStore(storage).getState()
+  here.setNotesDraft('amp', { base: '', content: 'Four layers.' })
+  here.setDraft('t1', 'Add a fuse.')
+  there.setDraft('t2', 'Hello')
+  there.setBoardTab('drc')
+  here.setDraft('t1', '')
+  expect(createUiStore(storage).getState()).toMatchObject({
+    drafts: { t2: 'Hello' },
+    notesDrafts: { amp: { content: 'Four layers.' } },
+  })
+})
+
 test('the stored record has the form that other versions read', () => {
   const storage = storageWith()
   createUiStore(storage).getState().setDraft('t1', 'Hello')

@@ -41,7 +41,7 @@ export function createUiStore(storage: TextStorage | null = pageStorage()) {
   })
   if (!storage) return store
 
-  const remember = recordWriter(storage)
+  const remember = recordWriter(storage, store.getState())
   let isFromElsewhere = false
   store.subscribe((state) => {
     if (!isFromElsewhere) remember(state)
