@@ -26,7 +26,9 @@ export const pcbInspect = defineTool({
       ...(components?.truncated ? [`And ${left} more.`] : []),
       ...missing.map((ref) => `This board has no part ${ref}.`),
       ...(edges?.rows ?? []).map(
-        ({ kind, start, end }) => `edge: ${kind} from ${mm(start.x)}, ${mm(start.y)} to ${mm(end.x)}, ${mm(end.y)}`,
+        // Of all but straight lines, it knows the room that they take.
+        ({ kind, start, end }) =>
+          `edge: ${kind} ${kind === 'segment' ? 'from' : 'within'} ${mm(start.x)}, ${mm(start.y)} to ${mm(end.x)}, ${mm(end.y)}`,
       ),
       ...(edges?.truncated ? [`And ${edges.total - edges.returned} more lines of the edge.`] : []),
     ].join('\n')

@@ -159,7 +159,9 @@ test('tracks are as wide as their current asks for, also when their net gets ano
     })
 })
 
-test('a knob stands where its footprint shows the edge, which stays one line', async ({ app: { client } }) => {
+test('a knob stands where its footprint shows the edge, which stays one line, and a socket ends there', async ({
+  app: { client },
+}) => {
   const { projectId, call, faults, parts } = await newProject(client)
   const pad = (number: number) =>
     `(pad "${number}" thru_hole circle (at ${number * 2.5} 0) (size 1.8 1.8) (drill 1) (layers "*.Cu" "*.Mask"))`
@@ -172,9 +174,16 @@ test('a knob stands where its footprint shows the edge, which stays one line', a
   const table = `(fp_lib_table (lib (name "parts")(type "KiCad")(uri "\${KIPRJMOD}/parts.pretty")(options "")(descr "")))`
   await client.writeFile(projectId, 'fp-lib-table', table)
   const volume = { ref: 'J5', value: '10k', footprint: 'parts:Knob', pins: ['+5V', 'OFF', 'GND'] }
-  await call('circuit_build', { parts: [...blinker, volume], size: { width: 60, height: 40 } })
-  const { x = 0, y = 0 } = (await parts()).get('J5') ?? {}
-  expect(Math.min(x - 100, 160 - x, y - 80, 120 - y)).toBeCloseTo(5)
+  const usb = 'Connector_USB:USB_C_Receptacle_HRO_TYPE-C-31-M-12'
+  const socket = { ref: 'J6', value: 'USB-C', footprint: usb, pins: { A4: '+5V', A1: 'GND' } }
+  await call('circuit_build', { parts: [...blinker, volume, socket], size: { width: 60, height: 40 } })
+  const placed = await parts()
+  const toEdge = ['J5', 'J6'].map((ref) => {
+    const { x = 0, y = 0 } = placed.get(ref) ?? {}
+    return Math.min(x - 100, 160 - x, y - 80, 120 - y)
+  })
+  // The socket reaches 3.65 mm from its middle.
+  expect(toEdge).toEqual([5, 3.75])
   expect(await faults()).not.toHaveProperty('invalid_outline')
 })
 

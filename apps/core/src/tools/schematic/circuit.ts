@@ -23,7 +23,7 @@ Example: {"parts":[{"ref":"J1","value":"5 V","block":"Input","footprint":"Connec
       .describe(
         'What nets carry, such as {"+12V": 3, "MOTOR_A": 3}: their tracks become as wide as that asks for. Name each from half an ampere on; without it, supplies are ready for 1 A.',
       ),
-    remove: z.array(z.string()).default([]).describe('References of parts that go.'),
+    remove: z.array(z.string()).default([]).describe('References of parts drawn with this tool that go.'),
     sheet: z
       .string()
       .optional()
@@ -32,7 +32,7 @@ Example: {"parts":[{"ref":"J1","value":"5 V","block":"Input","footprint":"Connec
       .boolean()
       .optional()
       .describe(
-        'Gives the parts that were drawn with this tool new places, such as for another "size", and takes away the tracks that led to them. Locked parts and those of others stay.',
+        'Gives the parts that were drawn with this tool new places, such as for another "size", and takes away the tracks that led to them. Locked parts, those on the back and those of others stay.',
       ),
     size: z
       .strictObject({ width: millimetres, height: millimetres })

@@ -156,7 +156,7 @@ function isBareRectangle({ root, parts, tracks, vias, zones, outline: { loops },
 }
 
 export const besideNote = (refs: string[]): string =>
-  `The board has no room for ${refs.join(', ')}: beside it, they wait for a place.`
+  `The board has no room for ${refs.join(', ')}: beside it, ${refs.length > 1 ? 'they wait' : 'it waits'} for a place.`
 
 export const liftedNote = (count: number): string => `Tracks and vias that led only there are gone: ${count}.`
 

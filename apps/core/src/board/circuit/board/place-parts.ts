@@ -435,11 +435,14 @@ function edgeOf(ref: string, node: KicadList, box: Box): Part['edge'] {
     if (edgeX === num(mark, 'end')) return edgeX > x ? { way: 0, far: edgeX } : { way: 2, far: -edgeX }
     return edgeY > y ? { way: 3, far: edgeY } : { way: 1, far: -edgeY }
   }
-  const way = openingOf(node, looksOut) ?? (box[3] - box[1] > box[2] - box[0] ? 2 : 3)
+  const opening = openingOf(node, looksOut)
+  const way = opening ?? (box[3] - box[1] > box[2] - box[0] ? 2 : 3)
   // Footprints print nothing beyond the edge for which they are made.
   const [printLeft, printTop, printRight, printBottom] = extent(node, '.SilkS', '.Cu')
   const printed = [printRight, -printTop, -printLeft, printBottom]
   const isOver = reach[way]! - printed[way]! > OVER && !/RJ\d/.test(name)
+  // A plug is thicker than its socket: it would run into a board that goes on before this.
+  if (opening !== undefined && !isOver) return { way, far: onGrid([body[2], -body[1], -body[0], body[3]][way]!) }
   return { way, far: onGrid((isOver ? printed : reach)[way]! + INSET) }
 }
 
