@@ -437,13 +437,16 @@ function edgeOf(ref: string, node: KicadList, box: Box): Part['edge'] {
   }
   const opening = openingOf(node, looksOut)
   const way = opening ?? (box[3] - box[1] > box[2] - box[0] ? 2 : 3)
+  const ahead = ([left, top, right, bottom]: Box) => [right, -top, -left, bottom][way]!
   // Footprints print nothing beyond the edge for which they are made.
-  const [printLeft, printTop, printRight, printBottom] = extent(node, '.SilkS', '.Cu')
-  const printed = [printRight, -printTop, -printLeft, printBottom]
-  const isOver = reach[way]! - printed[way]! > OVER && !/RJ\d/.test(name)
+  const printed = ahead(extent(node, '.SilkS', '.Cu'))
+  const isOver = reach[way]! - printed > OVER && !/RJ\d/.test(name)
   // A plug is thicker than its socket: it would run into a board that goes on before this.
-  if (opening !== undefined && !isOver) return { way, far: onGrid([body[2], -body[1], -body[0], body[3]][way]!) }
-  return { way, far: onGrid((isOver ? printed : reach)[way]! + INSET) }
+  const isFlush = opening !== undefined && !isOver
+  const far = isFlush
+    ? Math.max(ahead(body), ahead(extent(node, '.Cu')) + INSET)
+    : (isOver ? printed : reach[way]!) + INSET
+  return { way, far: onGrid(far) }
 }
 
 /** In millimetres: the body of a plug whose name doesn't tell lies where it stands out farther from the pads than on the other side. */
