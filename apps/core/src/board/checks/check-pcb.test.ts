@@ -133,6 +133,11 @@ test.each<[string, string, string[]]>([
     ['hole_clearance'],
   ],
   ['a hole beside a track', joined + line + hole(10, 7, 3.2), []],
+  [
+    'a hole through a picture of copper',
+    `${joined + line + hole(20, 15, 3.2)}(gr_circle (center 20 15) (end 23 15) (stroke (width 0)) (fill yes) (layer "F.Cu"))`,
+    [],
+  ],
   ['a via with hardly any copper', joined + line + via(10, 5, 'B', 0.35), ['annular_width']],
   ['a track that is too thin', joined + line + track('6 5', '14 5', 'B', 0.1), ['track_width']],
   ['a track in a keep-out area', joined + line + keepout('tracks'), ['items_not_allowed']],

@@ -145,7 +145,8 @@ function judgeOther({ a, b, gap, at }: ClosePair<Checked>, rules: DesignRules): 
   }
   if (other.kind === 'hole') {
     const isOwn = other.own === copper || (other.net !== '' && other.net === copper.net)
-    if (isOwn || gap > other.clearance - tolerance) return []
+    // A hole through a picture of copper does no harm.
+    if (isOwn || isUnnamed(copper) || gap > other.clearance - tolerance) return []
     const description = `Hole clearance violation (${inWords(other.clearance, gap)})`
     return [{ type: 'hole_clearance', severity: 'error', description, items: [other.item, itemOf(copper, at)] }]
   }

@@ -232,6 +232,16 @@ test('a new plug takes what room the edges of a finished board have left', async
   ])
 })
 
+test('a hole for a screw stands on a round board, not in the corner of the square around it', async () => {
+  const round = `(kicad_pcb (version 20241229) (layers (0 "F.Cu" signal) (2 "B.Cu" signal) (25 "Edge.Cuts" user))
+    (gr_circle (center 25 25) (end 50 25) (stroke (width 0.1) (type solid)) (layer "Edge.Cuts")))`
+  const hole = { ref: 'H1', footprint: 'MountingHole:MountingHole_3.2mm_M3' }
+  const read = (path: string) => Promise.resolve(path === 'board.kicad_pcb' ? round : undefined)
+  const { files } = await buildCircuit({ date: '2027-01-01', parts: [hole], remove: [] }, read, libraries)
+  const [{ x, y } = { x: 0, y: 0 }] = readBoard(files['board.kicad_pcb'] ?? '').parts
+  expect(Math.hypot(x - 25, y - 25)).toBeLessThan(23)
+})
+
 test('a part is found by its reference in small letters, too', async () => {
   const { text, files } = await design('USB timer').build({ parts: lamp('VBUS') })
   const changes = { parts: [{ ref: 'r90', value: '2k' }], remove: ['d90'] }

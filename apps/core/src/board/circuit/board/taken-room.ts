@@ -73,13 +73,16 @@ export function takenByParts(scene: BoardScene, rules: DesignRules): Taken[] {
 export const edgesOf = (scene: BoardScene, { edgeClearance }: DesignRules): Taken[] =>
   edgeLines(scene).map((line) => ({ layers: -1, outlines: [line], gap: edgeClearance }))
 
-/** Tells of a part whether its pads and holes keep off the edge of a board and all tracks, vias, pads and holes on it. */
+/** Tells of a part whether its pads and holes lie on a board and keep off its edge and all tracks, vias, pads and holes on it. */
 export function roomForPads(scene: BoardScene, rules: DesignRules): (part: KicadList) => boolean {
   const taken = takenCopper(scene, rules).map((body) => ({ body, box: boxOf(body) }))
   const widest = taken.reduce((most, { body }) => Math.max(most, body.gap), rules.largestClearance)
   const known = scene.root.filter((item) => /^(?:version|general|layers|setup|net)$/.test(String(item[0])))
+  const isOnBoard = onBoard(scene)
   return (part) => {
-    const own = new Set(takenCopper(sceneOf(['kicad_pcb', ...known, part]), rules))
+    const alone = sceneOf(['kicad_pcb', ...known, part])
+    if (!alone.parts.every(({ pads }) => pads.every(isOnBoard))) return false
+    const own = new Set(takenCopper(alone, rules))
     const reach = [...own].map((body) => grown(boxOf(body), widest))
     const near = taken.flatMap(({ body, box }) => (reach.some((place) => !apart(place, box)) ? [body] : []))
     const pairs = closePairs([...own, ...near], widest, (a, b) => own.has(a) !== own.has(b))
