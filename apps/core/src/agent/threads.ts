@@ -145,22 +145,27 @@ export class Threads {
   /** Chats whose title, and messages whose text, hold the words. Titles come with the first page only. */
   search(query: string, offset: number) {
     const words = query.trim().toLowerCase()
-    const [first = ''] = /[\p{L}\p{N}]+/u.exec(words) ?? [] // marks stand between words, hardly within one
     const threads = this.list()
-    const hits = threads.flatMap((thread) =>
-      this.get(thread.id).messages.flatMap((message) => {
-        const hasQuestion = message.parts.some(({ type }) => type === 'question')
-        if (!hasQuestion && !message.contentMd.toLowerCase().includes(first)) return []
-        const text = textOf(message)
-        const at = text.toLowerCase().indexOf(words)
-        return at < 0 ? [] : [{ thread, message, snippet: snippetAt(text, at) }]
-      }),
-    )
     const end = offset + HITS_PER_PAGE
+    const hits = []
+    for (const hit of this.#hitsIn(threads, words)) if (hits.push(hit) > end) break // one more tells that there are more
     return {
       titles: offset === 0 ? threads.filter(({ title }) => title.toLowerCase().includes(words)) : [],
       messages: hits.slice(offset, end),
       nextOffset: end < hits.length ? end : undefined,
+    }
+  }
+
+  *#hitsIn(threads: ThreadRecord[], words: string) {
+    const [first = ''] = /[\p{L}\p{N}]+/u.exec(words) ?? [] // marks stand between words, hardly within one
+    for (const thread of threads) {
+      for (const message of this.get(thread.id).messages) {
+        const hasQuestion = message.parts.some(({ type }) => type === 'question')
+        if (!hasQuestion && !message.contentMd.toLowerCase().includes(first)) continue
+        const text = textOf(message)
+        const at = text.toLowerCase().indexOf(words)
+        if (at >= 0) yield { thread, message, snippet: snippetAt(text, at) }
+      }
     }
   }
 
