@@ -184,5 +184,7 @@ test('parts beyond a smaller edge move to where there is room, and only their tr
   ])
   const locked = board().replace('(at 27 5)', '(at 27 5) (locked yes)')
   await expect(edit(locked, { size, arrange: true })).rejects.toThrow('locked: P2')
-  await expect(edit(board(), { size: { width: 5, height: 2 }, arrange: true })).rejects.toThrow('no room for')
+  await expect(edit(board(), { size: { width: 5, height: 2 }, arrange: true })).rejects.toThrow(
+    /no room for .*circuit_build/,
+  )
 })

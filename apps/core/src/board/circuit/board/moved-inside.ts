@@ -62,7 +62,7 @@ export async function movedInside(before: BoardScene, draft: BoardDraft, rules: 
     for (const { node } of arranged.inTheWay) giveWay.add(node)
     if (giveWay.size === known || round === ROUNDS)
       throw new Error(
-        `The smaller board has no room for ${listed(arranged.without)}. Make it less small, remove parts, or put some on the other side with pcb_footprint.`,
+        `The smaller board has no room for ${listed(arranged.without)}. Make it less small, remove parts, or put some on the other side with pcb_footprint. Where circuit_build has drawn the parts, it places them all anew with "size" and "arrange".`,
       )
   }
 }
