@@ -46,3 +46,15 @@ test('sockets for a module leave the room between them to other parts', () => {
 test('without pads nothing tells where one of them ends: they stay in one piece', () => {
   expect(Math.max(...moduleWith(''))).toBeCloseTo(12)
 })
+
+test('the collar of a D-sub plug stands beyond the edge of which the name of its footprint tells', () => {
+  const pads = [-4, 4].map((x) => `(pad "1" thru_hole circle (at ${x} 2) (size 1.6 1.6) (drill 1) (layers "*.Cu"))`)
+  const body = '(fp_rect (start -15 -2) (end 15 10) (stroke (width 0.1) (type solid)) (layer "F.Fab"))'
+  const name = 'Connector_Dsub:DSUB-9_Pins_Horizontal_EdgePinOffset8.00mm'
+  const footprint = `(footprint "${name}" (layer "F.Cu") (at 0 0) ${body} ${pads.join(' ')})`
+  const board = readBoard(`(kicad_pcb (layers (0 "F.Cu" signal) (2 "B.Cu" signal) (35 "F.Fab" user)) ${footprint})`)
+  const mesh = new Mesh([0, 0])
+  addPart(mesh, board.parts[0]!, 1.6)
+  const depth = mesh.positions.filter((_, index) => index % 3 === 1).map(Math.abs)
+  expect(Math.max(...depth)).toBeCloseTo(16.4)
+})
