@@ -4,7 +4,7 @@ import { polygons, worldBounds } from '../geometry/collisions/parts.ts'
 import { moveParts } from '../geometry/moves/arrange.ts'
 import { shove } from '../geometry/moves/relax.ts'
 import { expanded } from '../geometry/moves/units.ts'
-import type { CanvasCallbacks, CanvasInputs } from './inputs.ts'
+import type { CanvasCallbacks, CanvasInputs, SelectingPointer } from './inputs.ts'
 import { shownParts } from './shown.ts'
 
 /** What is done with the pointer between a press and its end. */
@@ -89,14 +89,18 @@ const hasMoved = (before: PlacementSession, after: PlacementSession) =>
   after.parts.some(({ x, y }, index) => x !== before.parts[index]?.x || y !== before.parts[index]?.y)
 
 /** Hands over what a gesture has led to. */
-export function finishGesture(gesture: Gesture, inputs: CanvasInputs & CanvasCallbacks): void {
+export function finishGesture(
+  gesture: Gesture,
+  inputs: CanvasInputs & CanvasCallbacks,
+  pointer?: SelectingPointer,
+): void {
   const { mode, start, last, ids, session } = gesture
   const [x, y] = [Math.min(start[0], last[0]), Math.min(start[1], last[1])]
   const [w, h] = [Math.abs(last[0] - start[0]), Math.abs(last[1] - start[1])]
   if (mode === 'move') {
     if (gesture.moved && pushes(inputs)) shove(session, ids)
     if (gesture.moved) inputs.onCommit(session)
-    inputs.onSelection(ids)
+    inputs.onSelection(ids, pointer)
   }
   if (mode === 'resize') {
     const { board } = session
@@ -112,7 +116,7 @@ export function finishGesture(gesture: Gesture, inputs: CanvasInputs & CanvasCal
       return box.minX >= x && box.minY >= y && box.maxX <= x + w && box.maxY <= y + h
     })
     const kept = gesture.additive ? expanded(session, ids) : []
-    inputs.onSelection([...new Set([...kept, ...boxed.map(({ id }) => id)])])
+    inputs.onSelection([...new Set([...kept, ...boxed.map(({ id }) => id)])], pointer)
   }
 }
 

@@ -30,9 +30,11 @@ export interface CanvasInputs {
   swapActive: boolean
 }
 
+/** While it is down on parts, a drag or two fingers that zoom may follow. At the end, the inspector lies where it is. */
+export type SelectingPointer = 'down' | 'at end'
+
 export interface CanvasCallbacks {
-  /** `isHeld` says that the pointer is still down on them: a drag, or two fingers that zoom, may follow. */
-  onSelection: (ids: readonly string[], isHeld?: boolean) => void
+  onSelection: (ids: readonly string[], pointer?: SelectingPointer) => void
   /** A drag or a nudge has led to this layout. */
   onCommit: (session: PlacementSession) => void
   onRotate: () => void

@@ -1,5 +1,5 @@
 import { messageOf } from '@orvenix/common/message-of'
-import type { Point } from '@orvenix/common/polygons'
+import type { Box, Point } from '@orvenix/common/polygons'
 import { flushSync } from 'react-dom'
 import { listenToInterruption, listenToPinch, type Pinch } from '../../kit/fingers.ts'
 import { readDrop } from './drops.ts'
@@ -115,7 +115,7 @@ export class PlacementStage {
     const { clientWidth: width, clientHeight: height } = this.#canvas
     if (width === 0 || height === 0) return
     this.#size = { width, height }
-    const view = fittedView(framedBox(this.#inputs.session, ids), this.#clearSize())
+    const view = this.#fittedView(framedBox(this.#inputs.session, ids))
     if (ids.length === 0) {
       this.#fitScale = view.scale
       this.#fitted = view
@@ -124,10 +124,15 @@ export class PlacementStage {
     this.#draw()
   }
 
-  /** What the tools and panels over its right and lower edges leave of the canvas: the style sheet tells. */
-  #clearSize(): Size {
-    const { scrollPaddingRight: right, scrollPaddingBottom: bottom } = getComputedStyle(this.#canvas)
-    return { width: this.#size.width - (parseFloat(right) || 0), height: this.#size.height - (parseFloat(bottom) || 0) }
+  /** In what the tools and panels over its edges leave of the canvas: the style sheet tells. */
+  #fittedView(box: Box): View {
+    const { scrollPaddingLeft, scrollPaddingRight, scrollPaddingBottom } = getComputedStyle(this.#canvas)
+    const [left = 0, right = 0, bottom = 0] = [scrollPaddingLeft, scrollPaddingRight, scrollPaddingBottom].map(
+      (covered) => parseFloat(covered) || 0,
+    )
+    const { width, height } = this.#size
+    const view = fittedView(box, { width: width - left - right, height: height - bottom })
+    return { ...view, x: view.x + left }
   }
 
   #look(view: View): void {
@@ -201,7 +206,7 @@ export class PlacementStage {
     if (part) ids = pressedSelection(inputs, part, shiftKey)
     else if (!pans && !shiftKey) ids = []
     const isHeld = !part || (!shiftKey && !inputs.swapActive)
-    if (part || (!pans && !shiftKey)) inputs.onSelection(ids, isHeld)
+    if (part || (!pans && !shiftKey)) inputs.onSelection(ids, isHeld ? 'down' : this.#atEnd(place))
     if (!isHeld) return
     const mode = pans ? 'pan' : resizes ? 'resize' : draws ? 'area' : part ? 'move' : 'box'
     this.#gesture = beginGesture(mode, inputs.session, ids, at, shiftKey)
@@ -223,12 +228,18 @@ export class PlacementStage {
     this.#schedule()
   }
 
-  #release({ pointerId }: PointerEvent): void {
+  /** Half a part more than the inspector is wide. */
+  #atEnd([x]: Point): 'at end' | undefined {
+    const wide = parseFloat(getComputedStyle(this.#canvas).getPropertyValue('--zq-side'))
+    return x > this.#size.width - wide - 60 ? 'at end' : undefined
+  }
+
+  #release(event: PointerEvent): void {
     const gesture = this.#gesture
     if (!gesture) return
     this.#gesture = null
-    this.#canvas.releasePointerCapture(pointerId)
-    this.#attempt(() => finishGesture(gesture, this.#inputs))
+    this.#canvas.releasePointerCapture(event.pointerId)
+    this.#attempt(() => finishGesture(gesture, this.#inputs, this.#atEnd(this.#place(event))))
     this.#schedule()
   }
 
@@ -236,7 +247,7 @@ export class PlacementStage {
   #interrupt(): void {
     if (!this.#gesture) return
     this.#cancel()
-    this.#inputs.onSelection(this.#selectedBefore, true)
+    this.#inputs.onSelection(this.#selectedBefore, 'down')
   }
 
   /** Drops what is being done with the pointer, with all that it has moved. */

@@ -22,6 +22,7 @@ const PANELS = {
 export function PlacementInspector({ workspace }: { workspace: PlacementController }) {
   const { canvas, set, setInspector, view } = workspace
   const tab = useStore(view, (state) => state.inspector)
+  const isAtStart = useStore(view, (state) => canvas && state.inspectorAtStart)
   const findings = useStore(view, ({ analysis, checks }) => (checks === 'done' ? analysis.findings.length : 0))
   const { title, label, Panel } = PANELS[tab]
   const panelRef = useRef<HTMLElement>(null)
@@ -36,7 +37,8 @@ export function PlacementInspector({ workspace }: { workspace: PlacementControll
       ref={panelRef}
       aria-label="Placement inspector"
       tabIndex={-1}
-      data-side-panel={canvas || undefined}
+      data-side-panel={(canvas && !isAtStart) || undefined}
+      data-at-start={isAtStart || undefined}
       className={cn('zq-panel zq-placement-inspector', canvas && 'zq-float')}
       onKeyDown={(event) => {
         const { preview, swap } = view.getState() // Escape lets go of these first

@@ -101,6 +101,18 @@ test('a part that is clicked opens its panel over the board, which stays where i
   await spreadFingers({ x: left + middle.x + 50, y: top + middle.y }, 100, 200)
   await expect.element(page.getByText('200%')).toBeVisible()
   expect(inspector.query()).toBeNull()
+
+  // It opens at the other side when it would cover the part.
+  await button('Fit board').click()
+  await expect.element(page.getByText('100%')).toBeVisible()
+  const [start, end] = [left + middle.x + 50, left + canvas.clientWidth - 150]
+  const drag = (type: 'down' | 'move' | 'up', clientX: number) =>
+    canvas.dispatchEvent(new PointerEvent(`pointer${type}`, { clientX, clientY: top + middle.y, pointerId: 1 }))
+  drag('down', start)
+  drag('move', end)
+  drag('up', end)
+  await expect.element(inspector).toBeVisible()
+  expect(inspector.element().getBoundingClientRect().right).toBeLessThan(end)
 })
 
 test('another size of the board is shown before it is taken', async ({ core }) => {

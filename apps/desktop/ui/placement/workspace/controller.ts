@@ -1,5 +1,6 @@
 import type { ProjectDetail } from '@orvenix/model/projects'
 import type { StoreApi } from 'zustand/vanilla'
+import type { CanvasCallbacks } from '../canvas/inputs.ts'
 import type { PlacementSource } from '../drafts/placement-source.ts'
 import type { PlacementSession } from '../geometry/board/session.ts'
 import type { PlacementEdit } from '../geometry/moves/jobs.ts'
@@ -19,7 +20,7 @@ export interface PlacementController {
 
   set: (change: Partial<PlacementChoices>) => void
   /** Completes a swap that waits for this part. The inspector shows selected parts, once the pointer has let go of them. */
-  selectParts: (ids: readonly string[], isHeld?: boolean) => void
+  selectParts: CanvasCallbacks['onSelection']
   /** Selects the parts and brings them into sight. */
   focusParts: (ids: readonly string[]) => void
   /** Brings these parts or this reserved area into sight, without ids the whole board. */

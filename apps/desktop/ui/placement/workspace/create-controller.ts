@@ -1,6 +1,7 @@
 import { messageOf } from '@orvenix/common/message-of'
 import { randomId } from '@orvenix/common/random-id'
 import { useUiStore } from '../../state/ui-store.ts'
+import type { SelectingPointer } from '../canvas/inputs.ts'
 import { copySession, type PlacementSession } from '../geometry/board/session.ts'
 import { validatePlacementSettings } from '../geometry/board/settings.ts'
 import { rotateParts } from '../geometry/moves/arrange.ts'
@@ -48,15 +49,17 @@ export function createPlacementController(options: DeskOptions): PlacementContro
     if (history && !isBlocked(state())) draft.state.setState({ history: to(history) })
   }
 
-  function selectParts(ids: readonly string[], isHeld = false): void {
-    const { swap } = state()
+  function selectParts(ids: readonly string[], pointer?: SelectingPointer): void {
+    const { inspectorOpen, swap } = state()
     const [other, ...more] = ids
     if (swap && other && other !== swap && more.length === 0) {
       change((session) => swapPlacement(session, swap, other))
       set({ swap: null })
     }
     // The inspector takes room from the board: parts would slip away under the pointer that still holds them.
-    set({ selection: ids, ...(ids.length > 0 && !isHeld && { inspector: 'parts', inspectorOpen: true }) })
+    const shows = ids.length > 0 && pointer !== 'down'
+    if (shows && !inspectorOpen) set({ inspectorAtStart: pointer === 'at end' })
+    set({ selection: ids, ...(shows && { inspector: 'parts', inspectorOpen: true }) })
   }
 
   const showPcb = () => useUiStore.getState().setBoardTab('pcb')

@@ -29,6 +29,8 @@ export interface PlacementChoices {
   query: string
   inspector: InspectorTab
   inspectorOpen: boolean
+  /** Over the canvas it opens at the left when it would lie on the selected parts at the right. */
+  inspectorAtStart: boolean
   side: 'both' | 'F' | 'B'
   /** Whose connections are drawn: "selected", "off", the name of a net, or empty for all. */
   net: string
@@ -87,6 +89,7 @@ const INITIAL_CHOICES: PlacementChoices = {
   query: '',
   inspector: 'parts',
   inspectorOpen: true,
+  inspectorAtStart: false,
   side: 'both',
   net: 'selected',
   grid: 0.25,
