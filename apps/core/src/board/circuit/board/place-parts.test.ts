@@ -64,3 +64,13 @@ test.each([
   const edge = [60 - y, 60 - x, y, x][angle / 90]!
   expect([edge >= printed, edge < printed + 1]).toEqual([true, true])
 })
+
+test('keys leave each other the room for their caps', () => {
+  const cap = '(fp_rect (start -9.5 -9.5) (end 9.5 9.5) (layer "Dwgs.User"))'
+  const keys = ['SW1', 'SW2'].map((ref) => {
+    const node = footprint(13, 13, { more: cap })
+    return { ref, node: node.with(1, '"SW_1.00u"'), nets: new Map([['1', 'ROW']]) }
+  })
+  const [one, other] = [...place(60, ...keys).places.values()]
+  expect(Math.max(Math.abs(one!.x - other!.x), Math.abs(one!.y - other!.y))).toBeGreaterThanOrEqual(19)
+})

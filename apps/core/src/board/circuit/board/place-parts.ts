@@ -341,7 +341,8 @@ function partOf({ ref, block, node, nets, stays }: Placeable, room: Box): Part {
   const whole: Box = [bounds.minX, bounds.minY, bounds.maxX, bounds.maxY]
   const yard = courtyard(node)
   const kept = keptFree(node)
-  const free = kept.flatMap(({ box }) => (yard.some((piece) => holds(piece, box)) ? [] : [box]))
+  const caps = isKey(ref, node) ? [extent(node, 'Dwgs.User')] : []
+  const free = [...caps, ...kept.map(({ box }) => box)].filter((box) => !yard.some((piece) => holds(piece, box)))
   const own = [...yard, ...free]
   const behind = [...pierced(node), ...kept.flatMap(({ box, isThrough }) => (isThrough ? [box] : []))]
   const turns = [0, 1, 2, 3]
@@ -372,6 +373,10 @@ function partOf({ ref, block, node, nets, stays }: Placeable, room: Box): Part {
     nets: [...new Set(joints.map(({ net }) => net))],
   }
 }
+
+/** Footprints of keys show how large their caps are: "1.50u" is one and a half times as wide as usual. */
+const isKey = (ref: string, node: KicadList) =>
+  /^(?:SW|K|MX)\d/i.test(ref) && /\du(?![a-z])|ISOEnter/i.test(val(node[1]))
 
 const holds = (outer: Box, [left, top, right, bottom]: Box) =>
   outer[0] <= left && outer[1] <= top && outer[2] >= right && outer[3] >= bottom
