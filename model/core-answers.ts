@@ -114,6 +114,8 @@ export interface RouteRunRecord {
   /** The digest of the board that it began with. */
   startingPcbRevision?: string
   candidate?: { available: boolean }
+  /** The digest of the routed board. */
+  candidateSha256?: string
   /** Whether the candidate has become the saved board. */
   applied?: boolean
   result?: RouteResult

@@ -24,11 +24,11 @@ interface RoutedBoard {
 /** In pixels: sharp enough for what lies faintly under tracks, at any zoom of the film. */
 const WIDTH = 2560
 
-/** The saved drawing, as long as it shows the board as the run has found it. On another one its parts would lie elsewhere. */
+/** The saved drawing, as long as it shows the board as the run has found or made it. On another one its parts would lie elsewhere. */
 export function useBoardGround({ projectId, board, prefix }: RoutedBoard, run: RouteRunRecord | undefined) {
   const { index } = useBoardPartSelection({ projectId, board })
   const drawn = index.data?.pcb?.sourceSha256
-  const isSame = drawn !== undefined && drawn === run?.startingPcbRevision
+  const isSame = drawn !== undefined && [run?.startingPcbRevision, run?.candidateSha256].includes(drawn)
   const { data: svg = null } = useProjectText(projectId, isSame ? prefix + PCB_SVG_PATH : null)
   const { drawing } = useLoadedDrawing(isSame ? svg : null, 'routing')
   const [ground, setGround] = useState<(BoardGround & { drawing: LoadedDrawing }) | null>(null)

@@ -130,8 +130,8 @@ function RunDetails({ run, cursor, shapes }: { run: CinemaRun; cursor: number; s
           </Tooltip>
         )
       })}
-      <Tooltip cut text={frameText} className="min-w-0 flex-1">
-        <span className="block truncate text-muted tabular-nums">{frameText}</span>
+      <Tooltip cut text={frameText} className="min-w-0 flex-1 max-[480px]:order-1 max-[480px]:basis-full">
+        <span className="truncate text-muted tabular-nums max-[480px]:whitespace-normal">{frameText}</span>
       </Tooltip>
       <Tooltip text="frames/s received · last draw · shapes drawn · frames this client never received (throttled upstream)">
         <span className="text-muted tabular-nums">{perfStatusText(perf, shapes)}</span>

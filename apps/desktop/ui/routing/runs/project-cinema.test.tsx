@@ -83,12 +83,17 @@ test('a board is routed, the run played, and its result saved unless the board h
   expect(await saved()).toBe(changed)
 })
 
-test('a film lets go of the drawing under it when it closes', async ({ core }) => {
+test.for([
+  ['the board as it was', []],
+  ['the board that it has made', ['route_apply', 'render_pcb_svg']],
+] as const)('under a film lies %s, until it closes', async ([, then], { core }) => {
   const client = new CoreClient({ baseUrl: core.url, token: core.token })
   const { id } = await client.createProject('Timer')
   await client.writeFile(id, 'board.kicad_pcb', PCB)
   await client.callTool('render_pcb_svg', { projectId: id })
   await client.callTool('route_run', { projectId: id })
+  const runId = (await client.listRouteRuns(id))[0]!.id
+  for (const tool of then) await client.callTool(tool, { projectId: id, ...(tool === 'route_apply' && { runId }) })
   useUiStore.setState({ activeProjectId: id })
   const [made, closed] = [vi.spyOn(window, 'createImageBitmap'), vi.spyOn(ImageBitmap.prototype, 'close')]
   const { unmount } = await render(

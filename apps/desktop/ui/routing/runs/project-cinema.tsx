@@ -82,8 +82,11 @@ export function ProjectCinema({ onOpenPcb, canvas = false, ...routed }: Props) {
         }
       >
         <h1 className="flex-none text-lg">{routing.sourceName ? `Routing · ${routing.sourceName}` : 'Routing'}</h1>
-        <Tooltip cut text={headline(routing)} className="min-w-0">
-          <p role="status" className="truncate text-sm text-muted">
+        <Tooltip cut text={headline(routing)} className="min-w-0 max-[780px]:basis-[calc(100%-5rem)]">
+          <p
+            role="status"
+            className="truncate text-sm text-muted max-[780px]:line-clamp-3 max-[780px]:whitespace-normal"
+          >
             {headline(routing)}
           </p>
         </Tooltip>
