@@ -124,6 +124,7 @@ export function paintReference(brush: Brush, part: PlacementPart, foot: number, 
   paintText(brush, referenceOf(part), [part.x, foot], {
     color: look.isSelected ? theme.accent : look.isBehind ? theme.muted : theme.text,
     size: referenceSize(px),
+    halo: theme.panel,
     weight: look.isSelected ? 600 : 400,
   })
 }
@@ -140,6 +141,8 @@ interface TextLook {
   /** In pixels, as the distances from the place. */
   size: number
   weight?: number
+  /** Around the letters: without it nobody reads them on pads and lines. */
+  halo?: string
   align?: CanvasTextAlign
   dx?: number
   dy?: number
@@ -147,12 +150,18 @@ interface TextLook {
 
 /** Written in pixels, since letters of a millimetre would be spaced as if they were a pixel high. */
 export function paintText({ ctx, px, theme }: Brush, text: string, [x, y]: Point, look: TextLook): void {
-  const { color, size, weight = 400, align = 'center', dx = 0, dy = 0 } = look
+  const { color, size, weight = 400, halo, align = 'center', dx = 0, dy = 0 } = look
   ctx.save()
   ctx.translate(x, y)
   ctx.scale(px, px)
   ctx.font = `${weight} ${size}px ${theme.face}`
   ctx.textAlign = align
+  if (halo) {
+    ctx.strokeStyle = halo
+    ctx.lineWidth = size / 4
+    ctx.lineJoin = 'round'
+    ctx.strokeText(text, dx, dy)
+  }
   ctx.fillStyle = color
   ctx.fillText(text, dx, dy)
   ctx.restore()
