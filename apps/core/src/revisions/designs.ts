@@ -47,7 +47,7 @@ export async function designRevisions(
 
 /** Points are often saved under the same label, and where there is little room only the beginning shows. */
 export function pointEntry({ id, label, savedAt }: Pick<KnownPoint, 'id' | 'label' | 'savedAt'>): RevisionEntry {
-  const time = new Date(savedAt).toLocaleString('en-GB', { dateStyle: 'medium', timeStyle: 'short' })
+  const time = new Date(savedAt).toLocaleString(undefined, { dateStyle: 'medium', timeStyle: 'short' })
   return { ref: `saved:${id}`, title: `${time} · ${label}` }
 }
 

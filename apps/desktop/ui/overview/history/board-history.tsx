@@ -91,7 +91,7 @@ export function BoardHistory({ projectId, board, boards, listsChanges, setListsC
   })
 
   return (
-    <div className="@container flex h-full min-h-130 flex-col max-[800px]:min-h-190 gap-3 bg-bg px-(--zq-canvas-gutter) pt-2 pb-4">
+    <div className="@container flex h-full min-h-130 flex-col max-[800px]:min-h-190 gap-3 bg-bg px-(--zq-canvas-gutter) pt-2 pb-[calc(var(--zq-foot-room,54px)-38px)]">
       <HistoryBar {...{ projectId, board, boards, entries, pair, custom, setCustom }} />
       {isUnreadable(timeline) ? (
         <ReadError title="Could not read this board's revisions" query={timeline} />

@@ -57,8 +57,9 @@ export function PairOverlay({ box, parts, markers, pins, selected, hover }: Prop
         {hoveredPad && <rect data-hover="pad" {...rectOf(hoveredPad.bounds)} />}
       </svg>
       {marked.map(({ ref, tone, chip, bounds }) => {
-        const top = { x: (bounds.minX + bounds.maxX) / 2, y: bounds.minY - MARGIN }
-        const place = chip ? placeOnDrawing(box, top) : null
+        // Above and at its left a part has its reference.
+        const corner = { x: bounds.maxX + MARGIN, y: bounds.minY - MARGIN }
+        const place = chip ? placeOnDrawing(box, corner) : null
         return (
           place && (
             <span
@@ -66,7 +67,7 @@ export function PairOverlay({ box, parts, markers, pins, selected, hover }: Prop
               aria-hidden
               data-tone={tone}
               className={cn(
-                'zq-chip pointer-events-none absolute -translate-x-1/2 -translate-y-[calc(100%+3px)]',
+                'zq-chip pointer-events-none absolute -translate-x-1 -translate-y-1/2',
                 selected && selected.ref !== ref && 'opacity-40', // it may lie on the selected part's pads
               )}
               style={{ left: `${place.left}%`, top: `${place.top}%` }}

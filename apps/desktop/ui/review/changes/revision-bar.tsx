@@ -53,7 +53,7 @@ const RevisionSelect = ({ label, choice, value, onChoose }: SelectProps) => (
     <Select
       size="sm"
       aria-label={`${label} revision`}
-      className="field-sizing-content max-w-72 text-fg"
+      className="field-sizing-content max-w-96 text-fg"
       value={value}
       onChange={({ target }) => onChoose(target.value)}
     >
