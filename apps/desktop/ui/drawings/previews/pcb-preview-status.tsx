@@ -33,7 +33,7 @@ export function PcbPreviewStatus(props: Props) {
   const { label, tone } = pcbPreviewStatus({ busy, scopeReady, coordinatesVerified, state, checking, failed: isError })
   const face = FACES[tone]
   return (
-    <div className="zq-preview-strip">
+    <div className="grid">
       <div className="zq-status" data-state={tone} data-tone={face.tone}>
         <Icon name={face.icon} width={14} height={14} aria-hidden />
         <Tooltip text={COMPARED}>

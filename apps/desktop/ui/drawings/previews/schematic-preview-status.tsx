@@ -19,7 +19,7 @@ export function SchematicPreviewStatus({ sourceState, error, onUpdate, onOpenSou
   const { label, tone } = schematicPreviewStatus({ ...facts, state: sourceState })
   const { scopeReady, busy, hasSource } = facts
   return (
-    <div className="zq-preview-strip min-w-0">
+    <div className="grid min-w-0">
       <div className="zq-status max-w-full" data-state={tone} data-tone={tone === 'changed' ? 'warning' : undefined}>
         <Tooltip cut text={label} className="min-w-0">
           <span role="status" className="block truncate">

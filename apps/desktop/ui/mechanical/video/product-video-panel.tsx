@@ -165,7 +165,7 @@ export function ProductVideoPanel(props: Props) {
       return (
         <section
           aria-label="Saved board model reference"
-          className="relative h-[calc(100vh-15rem)] min-h-72 overflow-hidden rounded-lg border border-border"
+          className="relative h-[calc(100vh-15rem)] min-h-72 overflow-hidden rounded-lg border border-border [--zq-canvas-gutter:8px]"
         >
           {props.modelPreview}
         </section>

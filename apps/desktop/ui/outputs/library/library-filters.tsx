@@ -24,6 +24,7 @@ export function LibraryFilters({ library }: { library: Library }) {
             size="sm"
             aria-label="Find saved outputs"
             placeholder="Find an output…"
+            before={<Icon name="search" width={14} height={14} aria-hidden />}
             value={filter.query}
             onChange={({ target }) => {
               setFilter({ query: target.value })

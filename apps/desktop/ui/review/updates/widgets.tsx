@@ -34,7 +34,7 @@ export const ReviewDesignSources = ({ pcb, schematic, status, note, action, chil
     <h2 className="sr-only">Design sources</h2>
     <div className="grid items-center gap-x-5 gap-y-4 @lg:grid-cols-2 @4xl:grid-cols-[1fr_1fr_2fr_auto]">
       <Source icon="pcb" name="PCB" text={pcb} />
-      <Source icon="compose" name="Schematic" text={schematic} />
+      <Source icon="schematic" name="Schematic" text={schematic} />
       <div className="@4xl:border-s @4xl:border-line @4xl:ps-5">
         <Standing status={status} note={note} />
       </div>
