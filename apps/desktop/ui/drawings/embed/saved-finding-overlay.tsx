@@ -1,6 +1,7 @@
 import { type ReactNode, type RefObject, use, useEffect, useEffectEvent, useRef } from 'react'
 import { createPortal } from 'react-dom'
 import { IconButton } from '../../kit/button.tsx'
+import { livenessOf } from '../../kit/feedback/spoken.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import { usePartSelection } from '../selection/part-selection.ts'
 import { DrawingFrame } from '../viewer/drawing-frame.ts'
@@ -59,8 +60,11 @@ export function SavedFindingOverlay({ description, detail, point, position, outs
       data-canvas-tools
       className="zq-float pointer-events-auto absolute top-0 left-3.5 w-80 max-w-[calc(100%-28px)] cursor-auto p-3.5 select-text"
     >
-      <b className="block pr-7">{description}</b>
-      <p className="zq-hint mt-1">{detail}</p>
+      {/* Read aloud, as the focus is elsewhere where the checks lay over the drawing. */}
+      <div role="status" aria-live={livenessOf(detail)}>
+        <b className="block pr-7">{description}</b>
+        <p className="zq-hint mt-1">{detail}</p>
+      </div>
       {outside && <p className="zq-hint mt-1">This reported position lies outside the displayed drawing.</p>}
       <div className="mt-2.5 flex flex-wrap gap-1.5">{rest.children}</div>
       <span className="absolute top-1.5 right-1.5">

@@ -13,8 +13,8 @@ interface Props {
 
 /** Opens and closes the comments, in the tool bar of their drawing. */
 export function CommentControls({ comments, place, onClose }: Props) {
-  const { pins, commentMode, isOpen, isSavingPin, edit } = comments
-  const count = counted(pins.length, 'pin')
+  const { pins, isRead, commentMode, isOpen, isSavingPin, edit } = comments
+  const what = isRead ? `${counted(pins.length, 'pin')} · ${place}` : place
   return (
     <>
       <Tooltip text="Pin a question to this drawing">
@@ -31,7 +31,7 @@ export function CommentControls({ comments, place, onClose }: Props) {
         </Button>
       </Tooltip>
       <span role="status" className="truncate px-2 text-sm text-muted max-[1300px]:sr-only @max-4xl:sr-only">
-        {commentMode ? 'Click the board to drop a pin' : `${count} · ${place}`}
+        {commentMode ? 'Click the board to drop a pin' : what}
       </span>
     </>
   )

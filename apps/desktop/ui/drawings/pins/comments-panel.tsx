@@ -101,13 +101,9 @@ function SelectedPin({ comments, comment }: { comments: DrawingComments; comment
         </p>
       )}
       <p className="mt-1 font-medium whitespace-pre-wrap">{question}</p>
-      {answer ? (
-        <p className="mt-1.5 whitespace-pre-wrap" role="status">
-          {answer}
-        </p>
-      ) : (
-        <p className="zq-hint mt-1.5">Saved. Add more pins, or ask the agent when you’re ready.</p>
-      )}
+      <p className={cn('mt-1.5 whitespace-pre-wrap', !answer && 'zq-hint')} role="status">
+        {answer || 'Saved. Add more pins, or ask the agent when you’re ready.'}
+      </p>
       <Button
         size="sm"
         className="mt-3"

@@ -60,6 +60,8 @@ export function useDrawingComments({ projectId, kind, active, enabled, nativeCoo
     ...state,
     kind,
     pins,
+    /** Whether they are known. */
+    isRead: list.data !== undefined,
     selected,
     pending,
     /** Those of them that go along with the next request. */

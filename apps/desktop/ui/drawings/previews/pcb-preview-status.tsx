@@ -1,4 +1,5 @@
 import { usePcbPreviewRevision } from '../../../data/inspections/inspections.ts'
+import { livenessOf } from '../../kit/feedback/spoken.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import { Tooltip } from '../../kit/popups/tooltip.tsx'
 import { pcbPreviewStatus } from './preview-status.ts'
@@ -37,7 +38,9 @@ export function PcbPreviewStatus(props: Props) {
       <div className="zq-status" data-state={tone} data-tone={face.tone}>
         <Icon name={face.icon} width={14} height={14} aria-hidden />
         <Tooltip text={COMPARED}>
-          <span role="status">{label}</span>
+          <span role="status" aria-live={livenessOf(label)}>
+            {label}
+          </span>
         </Tooltip>
         {error && <StripRecovery error={error} disabled={busy || !scopeReady} retry={onUpdate} />}
         {!scopeReady && onRetryScope && <StripButton label="Retry source check" onClick={onRetryScope} />}

@@ -1,3 +1,4 @@
+import { livenessOf } from '../../kit/feedback/spoken.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import { Tooltip } from '../../kit/popups/tooltip.tsx'
 import { WorkspaceMenu } from '../../kit/popups/workspace-menu.tsx'
@@ -22,7 +23,7 @@ export function SchematicPreviewStatus({ sourceState, error, onUpdate, onOpenSou
     <div className="grid min-w-0">
       <div className="zq-status max-w-full" data-state={tone} data-tone={tone === 'changed' ? 'warning' : undefined}>
         <Tooltip cut text={label} className="min-w-0">
-          <span role="status" className="block truncate">
+          <span role="status" aria-live={livenessOf(label)} className="block truncate">
             {label}
           </span>
         </Tooltip>

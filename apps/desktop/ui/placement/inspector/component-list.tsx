@@ -1,5 +1,5 @@
 import { counted } from '@orvenix/common/counted'
-import { type MouseEvent, useMemo } from 'react'
+import { type MouseEvent, useLayoutEffect, useMemo, useRef } from 'react'
 import { useStore } from 'zustand'
 import { Input } from '../../kit/fields/field.tsx'
 import { Icon } from '../../kit/icon.tsx'
@@ -22,6 +22,11 @@ export function ComponentList({ workspace }: { workspace: PlacementController })
   const session = useStore(view, shownSession)
   const parts = useMemo(() => listedParts(session, { side, query }), [session, side, query])
   const selection = useStore(view, (state) => state.selection)
+  const listRef = useRef<HTMLDivElement>(null)
+  // The details of what is selected come above the list and push it down: the row under the keyboard stays in sight.
+  useLayoutEffect(() => {
+    listRef.current?.querySelector(':focus-visible')?.scrollIntoView({ block: 'nearest' })
+  }, [selection])
 
   const choose = (ids: readonly string[]) => selectParts(expanded(shownSession(view.getState())!, ids))
   /** Rows between two clicks would be chosen otherwise, and groups only in part. */
@@ -47,7 +52,7 @@ export function ComponentList({ workspace }: { workspace: PlacementController })
       <p className="zq-hint mt-2">
         <span role="status">{counted(parts.length, 'component')}</span> · Shift-click to select several
       </p>
-      <div className="zq-placement-components" onClickCapture={onClick}>
+      <div ref={listRef} className="zq-placement-components" onClickCapture={onClick}>
         <List
           label="Components"
           items={parts}

@@ -62,6 +62,16 @@ test('a part is found, moved with keys and numbers, and the layout saved', async
   await expect.element(page.getByText('Editing placement · Layout saved')).toBeVisible()
 })
 
+test('who chooses a part with the keyboard stays in sight below its details', async ({ core }) => {
+  await open(await drawnProject(core))
+  await button('Arrange').click()
+  button(/^SW1/).element().focus()
+  await userEvent.keyboard('{ArrowDown}{Enter}')
+  await expect.element(field('X · mm')).toBeInTheDocument()
+  await expect.element(button(/^U1 ATtiny/)).toHaveFocus()
+  await expect.element(button(/^U1 ATtiny/)).toBeInViewport({ ratio: 0.9 })
+})
+
 test('a draft that was only looked at isn’t called saved when one comes back to it', async ({ core }) => {
   const project = await drawnProject(core)
   for (let visit = 0; visit < 2; visit++) {

@@ -3,6 +3,7 @@ import { useProjectOrder } from '../../../data/accessors/project-order.ts'
 import { usePcbCheckRevision } from '../../../data/inspections/inspections.ts'
 import { Button } from '../../kit/button.tsx'
 import { cn } from '../../kit/cn.ts'
+import { livenessOf } from '../../kit/feedback/spoken.tsx'
 import { Icon, type IconName } from '../../kit/icon.tsx'
 import { pcbReportStatus, type ReportStatus, type SavedCheck, schematicReportStatus } from './report-status.ts'
 
@@ -93,6 +94,7 @@ function StatusCard({ icon, title, subtitle, action, open, retry, ...report }: C
         <div className="mt-2.5 flex flex-col items-start gap-0.5">
           <p
             role="status"
+            aria-live={livenessOf(status)}
             className="zq-status"
             data-tone={isWarning && lacks === 'current result' ? 'warning' : undefined}
           >

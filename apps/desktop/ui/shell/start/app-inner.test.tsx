@@ -69,6 +69,7 @@ test('a new user makes the privacy choice, signs in with a code, and is in the w
 
   await page.getByRole('button', { name: 'Sign in with Tallvine' }).click()
   await expect.element(page.getByText('VINE-4711')).toBeVisible()
+  await expect.element(page.getByRole('button', { name: 'Open browser' })).toHaveFocus()
   expect(await seriousProblems()).toEqual([])
   expect(openExternal.mock.calls).toEqual([['https://tallvine.example/device?code=VINE-4711']])
   useAuthStore.getState().setState({ mode: 'tallvine', status: 'signed_in' })

@@ -8,6 +8,7 @@ import { useCore } from '../../../data/connection/provider.tsx'
 import { isApprovedElsewhere, useSignIn, useSignInPolling } from '../../../data/accessors/sign-in.ts'
 import { Button } from '../../kit/button.tsx'
 import { Input } from '../../kit/fields/field.tsx'
+import { focusIfLost } from '../../kit/focus/focus.ts'
 import { Badge, Spinner } from '../../kit/marks.tsx'
 import { timeOfDayText } from '../../kit/times.ts'
 import { StartCard } from './start-card.tsx'
@@ -32,6 +33,9 @@ export function LoginScreen() {
   }
   const pending = state?.status === 'pending' ? state.pending : undefined
   const message = error || state?.error
+  const isPending = pending !== undefined
+  // The button that was pressed has gone by then.
+  useEffect(() => (busy ? undefined : focusIfLost(nextButton)), [busy, isPending])
 
   const signsInNext = useAuthStore((store) => store.signsInNext)
   const goOn = useEffectEvent(() => {
@@ -90,6 +94,9 @@ export function LoginScreen() {
     </StartCard>
   )
 }
+
+const nextButton = () =>
+  document.querySelector<HTMLElement>('main :is([data-variant="primary"], .zq-actions > :only-child)')
 
 interface ApprovalProps {
   pending: NonNullable<AuthState['pending']>
