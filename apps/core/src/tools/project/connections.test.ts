@@ -70,6 +70,7 @@ test('a connection asks to be looked at again when one of its parts has changed'
   expect(impacts).toEqual([{ linkId: id, changedRef: 'J7', peer: main }])
 
   await call('connection_set_pins', { id, pins: [{ a: '1', b: '3' }] })
+  await expect(call('connection_review', { id, reasons: ['J7 has moved'] })).rejects.toThrow('meanwhile: Pin 2 of J7')
   await call('connection_review', { id })
   expect(await state()).toEqual([['current', 'conflict']])
 

@@ -9,7 +9,7 @@ import type { ComparedPart } from '../../board/revisions/compared-parts.ts'
 import { timestamp } from '../../base/clock.ts'
 import { declaredLinks } from '../../part-links/declared-links.ts'
 import { linkStates, partAt, suggestedLinks } from '../../part-links/link-states.ts'
-import { baselineOf } from '../../part-links/part-baseline.ts'
+import { baselineOf, changesSince } from '../../part-links/part-baseline.ts'
 import { addLink, changeLink, joinSameParts, linkNamed, removeLink, savedLinks } from '../../part-links/saved-links.ts'
 import { inWorker } from '../../heavy/in-worker.ts'
 import type { Project, ReadableProject } from '../../projects/project.ts'
@@ -132,11 +132,18 @@ export const connectionReview = defineTool({
   toolset,
   title: 'Mark a connection as reviewed',
   description: 'Saves that somebody has looked at a connection since its boards have changed, and found it right.',
-  args: z.object({ id }),
+  args: z.object({
+    id,
+    reasons: z.array(z.string()).optional().meta({ description: 'What was seen to have changed.', forScreens: true }),
+  }),
   answer: z.object({}),
   summary: ({ id: named }) => `Mark the connection ${named} as reviewed`,
-  async run({ id: named }, { project }) {
-    const { a, b } = await partsOfLink(project, linkNamed(await savedLinks(project), named))
+  async run({ id: named, reasons }, { project }) {
+    const link = linkNamed(await savedLinks(project), named)
+    const { a, b } = await partsOfLink(project, link)
+    const changes = [...changesSince(link.baseline.a, a), ...changesSince(link.baseline.b, b)]
+    const unseen = reasons && changes.find((reason) => !reasons.includes(reason))
+    if (unseen) throw new Error(`Something else has changed meanwhile: ${unseen}. Look at it again.`)
     const baseline = { a: baselineOf(a), b: baselineOf(b) }
     await changeLink(project, named, { baseline, reviewedAt: timestamp() })
     return {}

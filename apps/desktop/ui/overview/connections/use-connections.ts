@@ -150,7 +150,7 @@ export function useConnections(projectId: string) {
     }
   }
   const review = () => {
-    if (shown) void run('connection_review', { id: shown.id })
+    if (shown) void run('connection_review', { id: shown.id, reasons: shown.reasons })
   }
   const remove = () => {
     if (!shown) return
