@@ -1,10 +1,16 @@
 import { expect, test, vi } from 'vitest'
 import type { InspectedBoardSource } from '@orvenix/model/assembly'
 import type { CoreClient } from '../../../data/connection/client.ts'
+import { sha256Blob } from '../../../data/inspections/digests.ts'
 import { OUTPUT_DOWNLOAD_LIMIT, readOutputSelection, reviewPackageFiles } from './download-selection.ts'
 
 type Read = CoreClient['readFileBlob']
-const client = () => ({ readFileBlob: vi.fn<Read>((_project, path) => Promise.resolve(new Blob([path.slice(0, 1)]))) })
+const saved = (path: string) => new Blob([path.slice(0, 1)])
+const outputReceipts: CoreClient['outputReceipts'] = async (_project, paths) => ({
+  receipts: {},
+  digests: Object.fromEntries(await Promise.all(paths.map(async (path) => [path, await sha256Blob(saved(path))]))),
+})
+const client = () => ({ outputReceipts, readFileBlob: vi.fn<Read>((_project, path) => Promise.resolve(saved(path))) })
 const selection = (count: number, size = 1) =>
   Array.from({ length: count }, (_, index) => ({ path: `exports/${index}.csv`, size }))
 
@@ -33,9 +39,15 @@ test.each([
   expect(core.readFileBlob).not.toHaveBeenCalled()
 })
 
+test('files that somebody exports anew meanwhile make no package with the others', async () => {
+  const core = client()
+  core.readFileBlob.mockResolvedValueOnce(new Blob(['of the board before']))
+  await expect(readOutputSelection(core, 'p', selection(2))).rejects.toThrow(/^exports\/0.csv was saved anew/)
+})
+
 test('stops when the files have grown beyond what fits', async () => {
   const file = { size: OUTPUT_DOWNLOAD_LIMIT, arrayBuffer: () => Promise.resolve(new ArrayBuffer(1)) } as Blob
-  const core = { readFileBlob: vi.fn<Read>(() => Promise.resolve(file)) }
+  const core = { ...client(), readFileBlob: vi.fn<Read>(() => Promise.resolve(file)) }
   await expect(readOutputSelection(core, 'p', selection(3))).rejects.toThrow(/grew beyond 200 MB/)
   expect(core.readFileBlob).toHaveBeenCalledTimes(2)
 })

@@ -7,15 +7,16 @@ import { PROJECT_PARTS_FILE } from '@orvenix/model/offboard-parts'
 import { NOTES_PATH } from '@orvenix/model/project-files'
 import type { FileEntry } from '@orvenix/model/projects'
 import type { CoreClient } from '../../../data/connection/client.ts'
+import { sha256Blob } from '../../../data/inspections/digests.ts'
 import { savedOutputs } from './saved-outputs.ts'
 
 /** In bytes. All of a download is in memory at once. */
 export const OUTPUT_DOWNLOAD_LIMIT = 200 * 1024 * 1024
 const FILE_LIMIT = 500
 
-/** The bytes of the chosen files, for one download. Where it refuses, its message says why. */
+/** The bytes of the chosen files as they are at one moment, for one download. Where it refuses, its message says why. */
 export async function readOutputSelection(
-  client: Pick<CoreClient, 'readFileBlob'>,
+  client: Pick<CoreClient, 'readFileBlob' | 'outputReceipts'>,
   projectId: string,
   selection: readonly Pick<FileEntry, 'path' | 'size'>[],
 ): Promise<ZipEntry[]> {
@@ -31,13 +32,22 @@ export async function readOutputSelection(
     throw new Error('One selected output has an invalid project path. Refresh the library before downloading.')
   }
 
-  const entries: ZipEntry[] = []
+  const files: [name: string, file: Blob][] = []
   let received = 0
   for (const name of sizes.keys()) {
     const file = await client.readFileBlob(projectId, name)
     received += file.size
     if (received > OUTPUT_DOWNLOAD_LIMIT) {
       throw new Error('These files grew beyond 200 MB. Choose fewer outputs to download.')
+    }
+    files.push([name, file])
+  }
+  const { digests } = await client.outputReceipts(projectId, [...sizes.keys()])
+  const entries: ZipEntry[] = []
+  for (const [name, file] of files) {
+    // Somebody who exports meanwhile would have the layers of two boards in one package.
+    if ((await sha256Blob(file)) !== digests[name]) {
+      throw new Error(`${name} was saved anew while these files were read. Download them again.`)
     }
     entries.push({ name, data: new Uint8Array(await file.arrayBuffer()) })
   }

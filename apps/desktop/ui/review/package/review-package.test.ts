@@ -1,5 +1,6 @@
 import type { ProjectBoardSources } from '@orvenix/model/assembly'
 import { expect, test } from 'vitest'
+import { sha256Text } from '../../../data/inspections/digests.ts'
 import { DEFAULT_OPTIONS, readReviewPackage, reviewPackageName } from './review-package.ts'
 
 const sources: ProjectBoardSources = {
@@ -15,6 +16,10 @@ const files = ['NOTES.md', 'orvenix.json'].map((path) => ({ path, size: 3, mtime
 
 const core = (now: ProjectBoardSources) => ({
   readFileBlob: async (_: string, path: string) => new Blob([path]),
+  outputReceipts: async (_: string, paths: string[]) => ({
+    receipts: {},
+    digests: Object.fromEntries(await Promise.all(paths.map(async (path) => [path, await sha256Text(path)]))),
+  }),
   inspectBoardSources: async () => now,
   getProject: async () => ({ name: 'My board / rev B' }) as never,
 })

@@ -35,7 +35,7 @@ interface Order {
   options: ReviewPackageOptions
 }
 
-type Reader = Pick<CoreClient, 'readFileBlob' | 'getProject' | 'inspectBoardSources'>
+type Reader = Pick<CoreClient, 'readFileBlob' | 'outputReceipts' | 'getProject' | 'inspectBoardSources'>
 
 /** Everything that a package holds, its index last, and the name under which it is saved. */
 export async function readReviewPackage(client: Reader, order: Order): Promise<{ name: string; entries: ZipEntry[] }> {
