@@ -71,15 +71,16 @@ export async function changeDesign<Name extends DesignTask>(
     }
     const work = { ...input, libraries: await librariesAt({ board, project, kicad }) } as Parameters<Tasks[Name]>[0]
     const { files, ...about } = await inWorker(name, work, signal, { read })
-    for (const path of Object.keys(files)) {
+    const changed = Object.entries(files).filter(([path, text]) => text !== known.get(path)?.data.toString())
+    for (const [path] of changed) {
       if ((await project.sha256(board.prefix + path)) !== known.get(path)?.sha256)
         throw new Error(`${path} has changed in the meantime. Look at it again.`)
     }
     const pcb = await board.find(PCB_PATH)
     const next: NextFiles = pcb ? { [board.prefix + PCB_PATH]: pcb.data } : {}
-    for (const [path, text] of Object.entries(files)) next[board.prefix + path] = text
+    for (const [path, text] of changed) next[board.prefix + path] = text
     const kept = await replaceFiles(project, writer, TASKS[name], next)
-    const saved = Object.keys(files).map((path) => board.prefix + path)
+    const saved = changed.map(([path]) => board.prefix + path)
     return {
       ...about,
       kept,

@@ -258,6 +258,7 @@ test('parts that others have drawn change where they stand, and the board follow
   const larger = 'Resistor_SMD:R_0805_2012Metric'
   const changes = [{ ref: 'R1', value: '2k2', footprint: larger, dnp: true }]
   expect(await call('schematic_edit', { parts: changes })).toMatchObject({ notes: [] })
+  expect(await call('schematic_edit', { parts: changes })).toEqual({ files: [], notes: [] })
   expect((await parts()).get('R1')).toMatchObject({ value: '2k2', footprint: larger })
   expect(await places()).toEqual(before)
 

@@ -33,7 +33,8 @@ export const schematicEdit = defineTool({
       .describe('Names for nets without one, by a pin: {"U1 3": "SENSE"}. So other parts can join them.'),
   }),
   answer: ChangedDesign,
-  forAgents: ({ files, notes }) => [`Wrote ${files.join(', ')}.`, ...notes].join('\n'),
+  forAgents: ({ files, notes }) =>
+    [files.length > 0 ? `Wrote ${files.join(', ')}.` : 'All files stay as they are.', ...notes].join('\n'),
   summary: ({ parts, remove, names }) =>
     [
       ...parts.map(({ ref, pins = {}, fields, ...texts }) =>
