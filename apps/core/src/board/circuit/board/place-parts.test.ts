@@ -51,6 +51,18 @@ test('an antenna looks over the edge, and what it needs around it stays free', (
   }
 })
 
+test('the socket of a module looks out of the board, rather than its antenna at the other end', () => {
+  const more = [
+    '(fp_rect (start -4 10) (end 4 21.5) (layer "F.Fab"))',
+    ...Array.from({ length: 14 }, (_, pin) => `(pad "${pin + 2}" smd rect (at 8 ${pin}) (size 1 0.5) (layers "F.Cu"))`),
+    '(zone (layers "F.Cu" "B.Cu") (keepout (copperpour not_allowed) (footprints not_allowed))',
+    '(polygon (pts (xy -10 -20) (xy 10 -20) (xy 10 -12) (xy -10 -12))))',
+  ]
+  const node = footprint(18, 40, { more: more.join(' ') })
+  const { x = 0, y = 0, angle = 0 } = place(80, { ref: 'U1', node }).places.get('U1') ?? {}
+  expect([80 - y, 80 - x, y, x][angle / 90]).toBeCloseTo(21.5)
+})
+
 test.each([
   ['with more pins in a row than it is deep', 'Plug_Horizontal', 6, 6],
   ['whose name does not tell that it lies', 'Socket', 25, 25],

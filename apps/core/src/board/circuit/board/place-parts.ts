@@ -16,6 +16,7 @@ import {
   turned,
   turnedBox,
 } from './part-room.ts'
+import { moduleWay } from './module-way.ts'
 
 /** A part that is to stand on a board. */
 export interface Placeable {
@@ -360,7 +361,7 @@ function partOf({ ref, block, node, nets, stays }: Placeable, room: Box): Part {
     pieces: turns.map((turn) => own.map((box) => turnedBox(box, turn))),
     behind: turns.map((turn) => behind.map((box) => turnedBox(box, turn))),
     isOnBack: sideOf(node) === 'B',
-    bodies: turns.map((turn) => turnedBox(extent(node, '.Fab', '.Cu'), turn)),
+    bodies: turns.map((turn) => turnedBox(around([extent(node, '.Fab', '.Cu'), ...caps]), turn)),
     pads: joints,
     edge: stays ? undefined : edge,
     isFixed: stays !== undefined,
@@ -392,26 +393,6 @@ const INSET = 0.4
 /** In millimetres: what stands out farther than this from what a footprint prints is meant to reach over the edge of the board. */
 const OVER = 2
 
-/**
- * The side on which a module has its antenna, in quarter turns: there both sides of the board stay free of copper, from one corner
- * of it to the other.
- */
-function antennaWay(node: KicadList, [left, top, right, bottom]: Box): number | undefined {
-  const slack = (right - left + bottom - top) / 20
-  for (const { box, isThrough, isBare } of keptFree(node)) {
-    const [isRight, isAbove, isLeft, isBelow] = [
-      box[2] > right - slack,
-      box[1] < top + slack,
-      box[0] < left + slack,
-      box[3] > bottom - slack,
-    ]
-    const ways = [isRight, isAbove, isLeft, isBelow].flatMap((reaches, way) => (reaches ? [way] : []))
-    const [free] = [0, 1, 2, 3].filter((way) => !ways.includes(way))
-    if (isThrough && isBare && ways.length === 3 && free !== undefined) return (free + 2) & 3
-  }
-  return undefined
-}
-
 const LOOKS_OUT = /side.?(?:actuat|push|view|emit|entry)|right.?angle/i
 
 /** Sockets, terminals, antennas and what is pressed or seen from the side belong to the edge of a board. */
@@ -420,8 +401,8 @@ function edgeOf(ref: string, node: KicadList, box: Box): Part['edge'] {
   const body = extent(node, '.Fab')
   const [left, top, right, bottom] = extent(node, '.Fab', '.SilkS', '.Cu')
   const reach = [right, -top, -left, bottom] as const
-  const antenna = antennaWay(node, body)
-  if (antenna !== undefined) return { way: antenna, far: onGrid(reach[antenna]!) }
+  const module = moduleWay(node)
+  if (module !== undefined) return { way: module, far: onGrid(reach[module]!) }
   const isModule = /ESP32|ESP-|WROOM|nRF|_Antenna/i.test(name) && box[3] - box[1] > 12
   if (isModule) return { way: 1, far: onGrid(reach[1]) }
   const looksOut = LOOKS_OUT.test(`${textOf(node, 'descr')} ${textOf(node, 'tags')}`)
