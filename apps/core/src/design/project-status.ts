@@ -47,8 +47,7 @@ async function boardStatus(
     const checks = { state: 'unavailable' as const, findingCount: null }
     return { ...about, sourceState: 'unavailable', modelState: 'unavailable', checks }
   }
-  const selection = manifestSha256 === null ? undefined : { sourceId: source.id, manifestSha256 }
-  const board = new Board(project, source.directory, selection)
+  const board = boardAt(project, source, manifestSha256)
   return {
     ...about,
     sourceState: pcbSha256 ? 'pcb' : schematicPath ? 'schematic-only' : 'missing',
@@ -56,6 +55,9 @@ async function boardStatus(
     checks: await checkState(board),
   }
 }
+
+const boardAt = (project: ReadableProject, source: { id: string; directory: string }, manifestSha256: string | null) =>
+  new Board(project, source.directory, manifestSha256 === null ? undefined : { sourceId: source.id, manifestSha256 })
 
 /** Outputs of a member name their board; those of the board at the root name none. */
 const owner = { boardSource: ReceiptBoardSource.optional() }
@@ -94,15 +96,11 @@ export async function outdatedPictures(
   const { sources, manifestSha256 } = await inspectBoardSources(project, '')
   const found = sources.flatMap(({ source, pcbSha256 }) => {
     if (source.location !== 'project' || !pcbSha256) return []
-    const { id: sourceId } = source
-    const board = new Board(
-      project,
-      source.directory,
-      manifestSha256 === null ? undefined : { sourceId, manifestSha256 },
-    )
+    const board = boardAt(project, source, manifestSha256)
     return ([PCB_SVG_PATH, BOARD_MODEL_PATH] as const).map(async (picture) => {
       const isOutdated = ['missing', 'source-changed'].includes(await pictureState(board, picture))
-      return isOutdated ? [{ picture, path: board.prefix + picture, sourceId, selection: board.selection }] : []
+      const { prefix, selection } = board
+      return isOutdated ? [{ picture, path: prefix + picture, sourceId: source.id, selection }] : []
     })
   })
   return (await Promise.all(found)).flat()

@@ -10,8 +10,9 @@ import { recordAt } from '../projects/record-file.ts'
 export async function declaredLinks(
   project: ReadableProject,
 ): Promise<{ declared: DeclaredPartLink[]; problems: string[] }> {
-  const found = await Promise.allSettled([inAssembly(project), inEnclosure(project)])
-  const { problem } = await readAssembly(project).catch(() => ({ problem: undefined })) // told by then
+  const reading = readAssembly(project)
+  const found = await Promise.allSettled([reading.then(inAssembly), inEnclosure(project)])
+  const { problem } = await reading.catch(() => ({ problem: undefined })) // told by then
   return {
     declared: found.flatMap((links) => (links.status === 'fulfilled' ? links.value : [])),
     problems: [
@@ -21,8 +22,7 @@ export async function declaredLinks(
   }
 }
 
-async function inAssembly(project: ReadableProject): Promise<DeclaredPartLink[]> {
-  const { assembly } = await readAssembly(project)
+function inAssembly({ assembly }: Awaited<ReturnType<typeof readAssembly>>): DeclaredPartLink[] {
   if (!assembly) return []
   const sources = new Map(assembly.sources.map((source) => [source.id, source]))
   const boards = new Map(
