@@ -57,8 +57,8 @@ function withChangedEntries(stored: Partial<Written>, before: Written, after: Wr
 }
 
 /**
- * Writes the record after each change of the state; `loaded` is the first one. Texts of fields that haven't changed are kept, since this runs at
- * every key that the user types.
+ * Writes the record after each change of the state; `loaded` is the first one. Texts of fields that haven't changed are kept,
+ * since this runs at every key that the user types.
  */
 export function recordWriter(storage: TextStorage, loaded: PersistedUiFields): (fields: PersistedUiFields) => void {
   const members = new Map<string, { value: unknown; text: string }>()
@@ -73,31 +73,30 @@ export function recordWriter(storage: TextStorage, loaded: PersistedUiFields): (
     const state = FIELDS.map((field) => memberText(field, fields[field])).join(',')
     return `{"state":{${state}},"version":${VERSION}}`
   }
-  /** Tells whether the storage took it. A full or blocked one must not stop the user's work. */
-  const store = (text: string) => {
-    try {
-      storage.setItem(UI_THEME_STORAGE_KEY, text)
-      return true
-    } catch {
-      return false
-    }
-  }
   let length = 0
+  /** Of what this window has written, all that is stored. */
   let saved: Written = loaded
   /** The record of this window's last write: another one is that of another window. */
   let last: { text: string; written: Written } | null = null
+  /** Tells whether the storage took it. A full or blocked one must not stop the user's work. */
+  const store = (text: string, written: Written, own: Written) => {
+    try {
+      storage.setItem(UI_THEME_STORAGE_KEY, text)
+    } catch {
+      return false
+    }
+    saved = own
+    last = { text, written }
+    return true
+  }
   const write = (fields: PersistedUiFields) => {
     const stored = last && isStored(storage, last.text) ? last.written : readRecord(storage)
     const written = withChangedEntries(stored, saved, fields)
     const text = recordText({ ...fields, ...written })
     length = text.length
-    if (store(text)) {
-      saved = fields
-      last = { text, written }
-      return
-    }
-    const { drafts, notesDrafts } = written
-    store(recordText({ ...fields, ...written, drafts: short(drafts), notesDrafts: short(notesDrafts) }))
+    if (store(text, written, fields)) return
+    const rest = withoutLong(written)
+    store(recordText({ ...fields, ...rest }), rest, withoutLong(fields))
   }
 
   let waiting: PersistedUiFields | null = null
@@ -123,8 +122,11 @@ function isStored(storage: TextStorage, text: string): boolean {
   }
 }
 
-const short = <Draft>(drafts: Record<string, Draft>): Record<string, Draft> =>
-  Object.fromEntries(Object.entries(drafts).filter(([, draft]) => JSON.stringify(draft).length < LONG_DRAFT))
+function withoutLong(written: Written): Written {
+  const short = <Draft>(drafts: Record<string, Draft>) =>
+    Object.fromEntries(Object.entries(drafts).filter(([, draft]) => JSON.stringify(draft).length < LONG_DRAFT))
+  return { ...written, drafts: short(written.drafts), notesDrafts: short(written.notesDrafts) }
+}
 
 function migrate(stored: Record<string, unknown>, version: number): Record<string, unknown> {
   const { activeProjectId, boardTab, sidebarListTab, drafts = {}, attachments = {} } = stored

@@ -108,17 +108,22 @@ test.each([
   expect(store.getState().drafts).toEqual({ t1: 'Hello' })
 })
 
-test('a draft that is too long for the storage keeps nothing else from being remembered', () => {
+test('a draft that is too long for the storage hinders no short one, and long ones only while it is there', () => {
   vi.useFakeTimers()
   const storage = storageWith()
   const { setItem } = storage
   storage.setItem = (key, text) => (text.length > 5e6 ? fail('QuotaExceededError') : setItem(key, text))
   const { setDraft } = createUiStore(storage).getState()
+  const long = 'x'.repeat(2e5)
+  setDraft('t0', long)
   setDraft('t1', 'x'.repeat(5e6))
   setDraft('t2', 'Hello')
   vi.runAllTimers()
-  vi.useRealTimers()
   expect(createUiStore(storage).getState().drafts).toEqual({ t2: 'Hello' })
+  setDraft('t1', '')
+  vi.runAllTimers()
+  vi.useRealTimers()
+  expect(createUiStore(storage).getState().drafts).toEqual({ t0: long, t2: 'Hello' })
 })
 
 function fail(message: string): never {
