@@ -389,6 +389,8 @@ const isHole = (node: KicadList) => {
 
 /** Between the board's edge and what a part that stands there prints or solders. */
 const INSET = 0.4
+/** In millimetres: half of what is printed along an edge, so that nothing of it is cut off. */
+const LINE = 0.1
 
 /** In millimetres: what stands out farther than this from what a footprint prints is meant to reach over the edge of the board. */
 const OVER = 2
@@ -402,9 +404,9 @@ function edgeOf(ref: string, node: KicadList, box: Box): Part['edge'] {
   const [left, top, right, bottom] = extent(node, '.Fab', '.SilkS', '.Cu')
   const reach = [right, -top, -left, bottom] as const
   const module = moduleWay(node)
-  if (module !== undefined) return { way: module, far: onGrid(reach[module]!) }
+  if (module !== undefined) return { way: module, far: onGrid(reach[module]! + LINE) }
   const isModule = /ESP32|ESP-|WROOM|nRF|_Antenna/i.test(name) && box[3] - box[1] > 12
-  if (isModule) return { way: 1, far: onGrid(reach[1]) }
+  if (isModule) return { way: 1, far: onGrid(reach[1] + LINE) }
   const looksOut = LOOKS_OUT.test(`${textOf(node, 'descr')} ${textOf(node, 'tags')}`)
   const isPlug =
     looksOut || /^(?:J|P|CN|X|ANT)\d/i.test(ref) || (/^(?:RV|SW)\d/.test(ref) && /Horizontal|Angled/.test(name))
@@ -430,7 +432,7 @@ function edgeOf(ref: string, node: KicadList, box: Box): Part['edge'] {
   // A plug is thicker than its socket: it would run into a board that goes on before this.
   const isFlush = opening !== undefined && !isOver
   const far = isFlush
-    ? Math.max(ahead(body), ahead(extent(node, '.Cu')) + INSET)
+    ? Math.max(ahead(body), printed + LINE, ahead(extent(node, '.Cu')) + INSET)
     : (isOver ? printed : reach[way]!) + INSET
   return { way, far: onGrid(far) }
 }
