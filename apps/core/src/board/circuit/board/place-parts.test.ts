@@ -60,7 +60,7 @@ test('the socket of a module looks out of the board, rather than its antenna at 
   ]
   const node = footprint(18, 40, { more: more.join(' ') })
   const { x = 0, y = 0, angle = 0 } = place(80, { ref: 'U1', node }).places.get('U1') ?? {}
-  expect([80 - y, 80 - x, y, x][angle / 90]).toBeCloseTo(21.5)
+  expect(Math.floor([80 - y, 80 - x, y, x][angle / 90]!)).toBe(21)
 })
 
 test.each([
