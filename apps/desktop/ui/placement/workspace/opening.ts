@@ -128,7 +128,8 @@ export function createOpening({ core, baseline, canvas, draft, run, view, set, f
           const isBoard = name === fileNameOf(baseline.path)
           return opened(isBoard ? text : decodePlacementDraft(text, baseline), name, signal)
         }
-        const isSaved = files.some(({ path }) => path === draftPath)
+        seenLayout = fileVersion(files, draftPath)
+        const isSaved = seenLayout !== ''
         const saved = isSaved ? await savedLayout(core, baseline) : null
         const finding = draft.copy.find(saved)
         const restored = await restorePlacement({

@@ -132,6 +132,18 @@ test('as long as nothing is changed, the layout is the one that another window h
   expect(again.places()['R1']?.[0]).toBe(117)
 })
 
+test('a saved layout that can’t be read is told of once', async ({ core }) => {
+  const { client, id, open, baseline } = await boardToPlace(core)
+  await client.writeFile(id, placementSourceDraftPath(await baseline()), 'damaged')
+  const reading = vi.spyOn(client, 'readFileBlob')
+  const { setProject, state } = await open()
+  expect(state().error).toMatch(/^Could not restore .*\. Opened board\.kicad_pcb instead\.$/)
+  await client.writeFile(id, 'NOTES.md', 'Four layers.')
+  reading.mockClear()
+  setProject(await client.getProject(id))
+  expect(reading).not.toHaveBeenCalled()
+})
+
 test('after a crash the copy on this device comes first, and one that cannot be opened is kept', async ({ core }) => {
   const { client, id, open, baseline, deviceKey } = await boardToPlace(core)
   const source = await baseline()
