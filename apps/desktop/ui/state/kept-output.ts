@@ -8,6 +8,9 @@ import { type PreviewOptions, useLivePreview } from '../../data/previews/live-pr
 import { ARTIFACTS } from '../../data/previews/prepare-preview.ts'
 import { useUiStore } from './ui-store.ts'
 
+/** The previews of which an outdated version can be kept, and what it is called then. */
+export const KEPT_PREVIEWS = { pcb: 'pcb-preview', model: 'board-model' } as const
+
 /** The user's choice to go on with an output that is older than its board, and what it would be compared with now. */
 export function useKeptOutput(projectId: string, kind: KeptOutputKind, enabled = true) {
   const { baseUrl } = useCore()
@@ -28,10 +31,11 @@ export function useIsKept({ projectId, selection }: BoardRef, kind: KeptOutputKi
   return identity.data ? keptOutputMatches(choice, identity.data) : !identity.isError
 }
 
-/** A live preview for a view of the board: what the user keeps is shown as it is. */
+/** A live preview for a view of the board: what the user keeps is shown as it is, and is `kept` under that name. */
 export function useShownPreview<Kind extends PreviewKind>(kind: Kind, board: BoardRef, options: PreviewOptions = {}) {
+  const kinds: Partial<Record<PreviewKind, KeptOutputKind>> = KEPT_PREVIEWS
   const isKept = useKeptPictures(board).includes(ARTIFACTS[kind])
-  return { ...useLivePreview(kind, board, { ...options, isKept }), isKept }
+  return { ...useLivePreview(kind, board, { ...options, isKept }), kept: isKept ? kinds[kind] : undefined }
 }
 
 /** The outdated pictures of a board with which the user goes on, by their paths. */

@@ -13,10 +13,8 @@ interface Props extends PreviewOptions {
 
 /** One line on how a preview stands, for screens that show it themselves. */
 export function AutomaticPreviewStatus({ kind, board, ...options }: Props) {
-  const { error, available, updating, retry, isKept } = useShownPreview(kind, board, options)
-  if (isKept) {
-    return <KeptVersion projectId={board.projectId} kind={kind === 'pcb' ? 'pcb-preview' : 'board-model'} />
-  }
+  const { error, available, updating, retry, kept } = useShownPreview(kind, board, options)
+  if (kept) return <KeptVersion projectId={board.projectId} kind={kept} />
   return (
     <span role="status" className="zq-status" data-tone={error ? 'danger' : undefined}>
       {error ? (

@@ -36,6 +36,7 @@ export function BoardPreview({ board, mode, enabled = true, onShowDrawing }: Pro
   const [isModelShown, setModelShown] = useState(false)
   /** Stands in until the model has been opened. */
   const drawing = mode === 'pcb' && !isModelShown ? pcb.data?.svg : undefined
+  const { kept } = drawing === undefined ? model : pcb
   const isShown = current.data !== undefined || drawing !== undefined
 
   const [sight, setSight] = useState<BoardSight>(FIRST_SIGHT)
@@ -57,12 +58,7 @@ export function BoardPreview({ board, mode, enabled = true, onShowDrawing }: Pro
         onShowDrawing={mode === 'pcb' ? onShowDrawing : undefined}
         partSlot={setSlot}
         status={boardPreviewStatus({ enabled, showsLayers, hasDrawing: drawing !== undefined, pcb, model, layers })}
-        kept={
-          !showsLayers &&
-          (drawing === undefined ? model : pcb).isKept && (
-            <KeptVersion projectId={board.projectId} kind={drawing === undefined ? 'board-model' : 'pcb-preview'} />
-          )
-        }
+        kept={!showsLayers && kept && <KeptVersion projectId={projectId} kind={kept} />}
         error={error}
         retry={isShown ? retry : undefined}
       />

@@ -2,7 +2,7 @@ import type { BoardRef } from '../../../data/connection/board-ref.ts'
 import type { PreviewKind } from '../../../data/connection/preview-cache.ts'
 import { useBoardModelRevision, usePcbPreviewRevision } from '../../../data/inspections/inspections.ts'
 import { useLivePreview } from '../../../data/previews/live-preview.ts'
-import { useIsKept, useKeepingIsOffered } from '../../state/kept-output.ts'
+import { KEPT_PREVIEWS, useIsKept, useKeepingIsOffered } from '../../state/kept-output.ts'
 
 interface Props {
   board: BoardRef
@@ -32,16 +32,14 @@ function Prepare({ kind, board, enabled = true }: Props & { kind: PreviewKind; e
   return null
 }
 
-const KEPT = { pcb: 'pcb-preview', model: 'board-model' } as const
-
 /** An outdated output that the user has chosen to keep is left as it is, and so is one while that choice is on offer. */
-function PrepareUnlessKept({ kind, board }: Props & { kind: keyof typeof KEPT }) {
+function PrepareUnlessKept({ kind, board }: Props & { kind: keyof typeof KEPT_PREVIEWS }) {
   const { projectId } = board
   const isOffered = useKeepingIsOffered()
   const drawing = usePcbPreviewRevision(projectId, { enabled: isOffered && kind === 'pcb' })
   const model = useBoardModelRevision(projectId, { enabled: isOffered && kind === 'model' })
   const revision = kind === 'pcb' ? drawing : model
-  const isKept = useIsKept(board, KEPT[kind])
+  const isKept = useIsKept(board, KEPT_PREVIEWS[kind])
   if (isKept || (isOffered && revision.data === 'source-changed')) return null // what has been begun is cancelled
   return <Prepare kind={kind} board={board} enabled={!isOffered || !revision.isFetching} />
 }

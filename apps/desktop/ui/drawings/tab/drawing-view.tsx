@@ -160,8 +160,8 @@ export function DrawingView({ projectId, kind, active, drawing, svg, onSelectShe
             )
           }
           status={
-            drawing.live.isKept ? (
-              <KeptVersion projectId={projectId} kind="pcb-preview" />
+            drawing.live.kept ? (
+              <KeptVersion projectId={projectId} kind={drawing.live.kept} />
             ) : (
               canvas && <DrawingStatus {...{ projectId, kind, drawing }} isBusy={isApplying} />
             )
