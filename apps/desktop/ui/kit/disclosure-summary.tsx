@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react'
+import type { ReactNode, Ref } from 'react'
 import { Icon, type IconName } from './icon.tsx'
 
 interface Props {
@@ -8,12 +8,13 @@ interface Props {
   /** Draws the badge as something to look at. */
   warning?: boolean
   variant?: 'section' | 'compact'
+  ref?: Ref<HTMLElement>
 }
 
 /** The row that folds and unfolds a details element. */
-export function DisclosureSummary({ label, icon, badge, warning = false, variant = 'section' }: Props) {
+export function DisclosureSummary({ label, icon, badge, warning = false, variant = 'section', ref }: Props) {
   return (
-    <summary className="zq-disclosure-summary" data-variant={variant}>
+    <summary ref={ref} className="zq-disclosure-summary" data-variant={variant}>
       {icon && <Icon name={icon} width={16} height={16} className="zq-disclosure-icon" aria-hidden />}
       <span className="zq-disclosure-label">{label}</span>
       {badge !== undefined && badge !== null && (

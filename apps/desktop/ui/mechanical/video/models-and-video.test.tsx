@@ -23,6 +23,7 @@ test('a video is asked for as chosen, and a refusal is no success', async () => 
   await page.getByLabelText('Duration').selectOptions('8s')
   await page.getByRole('button', { name: 'Make video' }).click()
   await expect.element(page.getByRole('alert').filter({ hasText: 'The disk is full.' })).toBeVisible()
+  await expect.poll(() => document.activeElement?.textContent).toBe('Make a product video') // the form was gone for a while
   expect(asked).toMatchObject([
     [
       'POST /tools/render_product_video',

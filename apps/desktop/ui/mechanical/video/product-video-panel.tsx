@@ -1,11 +1,12 @@
 import type { FileEntry } from '@orvenix/model/projects'
-import { type ReactNode, useState } from 'react'
+import { type ReactNode, type RefObject, useRef, useState } from 'react'
 import type { ProjectJobRow } from '../../../data/accessors/jobs.ts'
 import { formatBytes } from '../../kit/byte-size.ts'
 import { Button } from '../../kit/button.tsx'
 import { DisclosureSummary } from '../../kit/disclosure-summary.tsx'
 import { basename } from '../../kit/file-kinds.ts'
 import { fileAppearance } from '../../widgets/file-appearance.ts'
+import { useFocusReturn } from '../../kit/focus/use-focus-return.ts'
 import { Toolbar } from '../../kit/bars/toolbar.tsx'
 import { useToolbarSlot } from '../../kit/bars/toolbar-slot.ts'
 import { ErrorNotice } from '../../widgets/error-notice.tsx'
@@ -65,6 +66,7 @@ export function ProductVideoPanel(props: Props) {
   const hasVideo = saved.length > 0
   const [setup, setSetup] = useState({ hasVideo, isOpen: !hasVideo })
   if (setup.hasVideo !== hasVideo) setSetup({ hasVideo, isOpen: !hasVideo })
+  const summaryRef = useRef<HTMLElement>(null)
 
   return (
     <div className="flex items-start gap-6 @max-3xl:flex-col">
@@ -114,12 +116,14 @@ export function ProductVideoPanel(props: Props) {
           open={setup.isOpen || making}
           onToggle={({ currentTarget: { open } }) => setSetup({ hasVideo, isOpen: open })}
         >
-          <DisclosureSummary icon="play" label="Make a product video" />
-          {making ? (
-            <MakingVideo job={props.videoJob} />
-          ) : (
-            <VideoForm form={props.form} onForm={props.onForm} isReady={isReady} onMakeVideo={props.onMakeVideo} />
-          )}
+          <DisclosureSummary ref={summaryRef} icon="play" label="Make a product video" />
+          <Step key={String(making)} headRef={summaryRef}>
+            {making ? (
+              <MakingVideo job={props.videoJob} />
+            ) : (
+              <VideoForm form={props.form} onForm={props.onForm} isReady={isReady} onMakeVideo={props.onMakeVideo} />
+            )}
+          </Step>
         </details>
         {/* Below the form, which stays where it is. */}
         {exporting && !making && <p role="status">Exporting model… {props.exportNote}</p>}
@@ -178,4 +182,11 @@ export function ProductVideoPanel(props: Props) {
       </p>
     )
   }
+}
+
+/** When the next step comes, the focus goes to their common head. */
+function Step({ headRef, children }: { headRef: RefObject<HTMLElement | null>; children: ReactNode }) {
+  const ref = useRef<HTMLDivElement>(null)
+  useFocusReturn(ref, { openerRef: headRef })
+  return <div ref={ref}>{children}</div>
 }
