@@ -10,7 +10,7 @@ import { type Browser, startBrowser } from './chromium/browser.ts'
 import { chooseFiles, chooseFolder, copyText } from './chromium/dialogs.ts'
 import { lockInstance } from './chromium/instance-lock.ts'
 import { pageMenu } from './chromium/menu.ts'
-import { downloadsFolder, openWithSystem, sessionLanguages } from './chromium/system.ts'
+import { downloadsFolder, openWith, openWithSystem, sessionLanguages } from './chromium/system.ts'
 import { registerScheme } from './chromium/url-scheme.ts'
 import { ChromiumWindow } from './chromium/window.ts'
 import type {
@@ -188,7 +188,8 @@ export class ChromiumShell implements Shell {
 
   async openExternal(url: string): Promise<void> {
     const failure = await openWithSystem(url)
-    if (failure) throw new Error(failure)
+    // A system without a usual browser still has the one that shows this window: it opens links in the user's own profile.
+    if (failure && (!this.#program || (await openWith(this.#program, url)))) throw new Error(failure)
   }
 
   openPath = (path: string) => openWithSystem(path)

@@ -9,6 +9,7 @@ import { readJsonFile, replaceFile } from '@orvenix/common/node/json-file'
 import { record } from '@orvenix/common/record'
 import type { FirstPage, ThemeSource } from '../shell.ts'
 import { BrowserConnection } from './connection.ts'
+import { openWith } from './system.ts'
 
 export interface BrowserSettings {
   program: string
@@ -62,7 +63,7 @@ export function startBrowser(settings: BrowserSettings, { width, height, pageUrl
     child.once('error', reject)
     void connection.closed.then(() => resolve(null))
   })
-  const page = Promise.race([firstPage(connection, (url) => showElsewhere(settings.program, url)), ended])
+  const page = Promise.race([firstPage(connection, (url) => void openWith(settings.program, url)), ended])
   page.catch(() => {}) // whoever creates the window hears of it
   return { process: child, connection, page }
 }
@@ -101,13 +102,6 @@ function firstPage(
     })
     void attach(false)
   })
-}
-
-/** Opens a link in the user's own profile of the browser. */
-function showElsewhere(program: string, url: string): void {
-  const opener = spawn(program, [url], { stdio: 'ignore', detached: true })
-  opener.on('error', (error) => console.error('[shell]', error))
-  opener.unref()
 }
 
 /** Those of Linux are known by their devices: of all makers, below Windows, and with a maker's own driver. */

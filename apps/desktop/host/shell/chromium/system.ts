@@ -12,6 +12,10 @@ export function openWithSystem(target: string): Promise<string> {
   return outcome(spawn('xdg-open', [target], options), target)
 }
 
+/** The same with a program that is known. */
+export const openWith = (program: string, target: string): Promise<string> =>
+  outcome(spawn(program, [target], { stdio: 'ignore', detached: true }), target)
+
 function outcome(opener: ChildProcess, target: string): Promise<string> {
   opener.unref()
   return new Promise((resolve) => {

@@ -43,9 +43,11 @@ export function GeneratorCard({ designer }: { designer: EnclosureDesigner }) {
           {design ? (
             <Settings designer={designer} state={state} design={design} />
           ) : (
-            <p role="status" className="text-muted">
-              Loading boards…
-            </p>
+            !error && (
+              <p role="status" className="text-muted">
+                Loading boards…
+              </p>
+            )
           )}
           {error && (
             <p role="alert" className="zq-hint wrap-anywhere whitespace-pre-line">

@@ -80,6 +80,9 @@ test('a project gets a page, the page is brought up to date, and goes again', as
   expect(copyText).toHaveBeenCalledWith(LINK)
   await button('Manage people online').click()
   expect(openExternal).toHaveBeenCalledWith('https://garden.example:8080/projects?shareLink=a-link-nobody-guesses')
+  openExternal.mockRejectedValueOnce(new Error('No program could open it.'))
+  await button('Open shared page').click()
+  await expect.element(page.getByText('No program could open it.')).toBeVisible()
 
   answers['GET /projects/p/share'] = published('2')
   await button('Update shared page').click()

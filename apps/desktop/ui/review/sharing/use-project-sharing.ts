@@ -113,7 +113,14 @@ export function useProjectSharing(projectId: string) {
     }
   }
 
-  const open = (url: string | null | undefined) => url && void host.openExternal(url)
+  async function open(url: string | null | undefined) {
+    try {
+      if (url) await host.openExternal(url)
+    } catch (reason) {
+      setError(reason)
+    }
+  }
+
   return {
     saved,
     selected,
@@ -146,8 +153,8 @@ export function useProjectSharing(projectId: string) {
     replaceOthers: () => void save(true),
     copy: () => void copy(),
     showPreview: () => void showPreview(),
-    openPage: () => open(link),
-    openPeople: () => open(saved && peoplePageUrl(saved, origin)),
+    openPage: () => void open(link),
+    openPeople: () => void open(saved && peoplePageUrl(saved, origin)),
   }
 }
 export type ProjectSharing = ReturnType<typeof useProjectSharing>
