@@ -86,3 +86,19 @@ test('keys leave each other the room for their caps', () => {
   const [one, other] = [...place(60, ...keys).places.values()]
   expect(Math.max(Math.abs(one!.x - other!.x), Math.abs(one!.y - other!.y))).toBeGreaterThanOrEqual(19)
 })
+
+test('a module that is longer than the board turns along it, rather than reach over both edges', () => {
+  const node =
+    parse(`(footprint "ESP32-Long" (layer "F.Cu") (at 0 0) (pad "1" smd rect (at 0 0) (size 1 1) (layers "F.Cu"))
+    (fp_rect (start -5 -20) (end 5 20) (layer "F.Fab")) (fp_rect (start -5 -20) (end 5 20) (layer "F.CrtYd")))`)
+  const { places, beside } = placeOnBoard(
+    [{ ref: 'U1', block: '', node, nets: new Map() }],
+    [0, 0, 50, 30],
+    new Set(),
+    {
+      taken: [],
+      printed: [],
+    },
+  )
+  expect([beside, places.get('U1')!.angle % 180]).toEqual([[], 90])
+})

@@ -61,6 +61,10 @@ const ROOM = 0.35
 /** Between a hole and others: heads of screws and washers are wider than they should be. */
 const SCREW_ROOM = 1.5
 const EDGE = 1
+/** How much overlaps count at last, against the length of wires. */
+const HARDEST = 13
+/** So many parts take too long for a second try. */
+const MANY = 60
 
 /**
  * Simulated annealing: finds places for parts. What plugs stand at the edges, and the rest near what it is connected to.
@@ -94,13 +98,9 @@ export function placeOnBoard(
   /** How far a part reaches out of the board. What stands at an edge may reach over that one. */
   const outsideOf = (part: Part) => {
     const own = shifted(part.bodies[part.turn & 3] as Box, part.x, part.y)
-    const side = part.edge ? (part.edge.way + part.turn) & 1 : undefined
-    const over = (axis: 0 | 1) => {
-      if (side === axis) return 0
-      const [from, to] = [room[axis] + EDGE, room[axis === 0 ? 2 : 3] - EDGE]
-      return Math.max(0, from - own[axis]) + Math.max(0, own[axis === 0 ? 2 : 3] - to)
-    }
-    return over(0) + over(1)
+    const side = part.edge && (part.edge.way + part.turn) & 3
+    const over = [own[2] - room[2], room[1] - own[1], room[0] - own[0], own[3] - room[3]]
+    return over.reduce((sum, far, way) => (way === side ? sum : sum + Math.max(0, far + EDGE)), 0)
   }
   const [all, fixed] = [parts.filter(({ isFixed }) => !isFixed), parts.filter(({ isFixed }) => isFixed)]
   const marked = [...taken, ...printed]
@@ -187,35 +187,43 @@ export function placeOnBoard(
   const inCorners = holesInCorners(parts, room)
   const free = all.filter((part) => !inCorners.has(part))
   const [width, height] = [room[2] - room[0], room[3] - room[1]]
-  for (const part of free) move(part, room, [random(), random(), random(), random()], 1)
-  const steps = 15_000 + free.length * 3500
-  for (let step = 0; step < steps && free.length > 0; step++) {
-    const progress = step / steps
-    const heat = 25 * (1 - progress) ** 3 + 0.02
-    const hard = 1 + 12 * progress
-    const part = free[Math.floor(random() * free.length)] as Part
-    const before = cost(part, hard)
-    const { x, y, turn } = part
-    const reach = Math.max(0.05, (1 - progress) ** 2)
-    const other = random() < 0.1 ? free[Math.floor(random() * free.length)] : undefined
-    if (other && other !== part && !other.edge && !part.edge) {
-      const both = before + cost(other, hard)
-      const [otherX, otherY] = [other.x, other.y]
-      ;[part.x, part.y, other.x, other.y] = [otherX, otherY, x, y]
-      const after = cost(part, hard) + cost(other, hard)
-      if (after > both && random() > Math.exp((both - after) / heat))
-        [part.x, part.y, other.x, other.y] = [x, y, otherX, otherY]
-      continue
+  // One try may leave a part behind a large one that it can't get past.
+  const tries = keepsOff || free.length > MANY ? 1 : 3
+  let best: { total: number; places: Pick<Part, 'x' | 'y' | 'turn'>[] } | undefined
+  for (let round = 0; round < tries; round++) {
+    for (const part of free) move(part, room, [random(), random(), random(), random()], 1)
+    const steps = 15_000 + free.length * 3500
+    for (let step = 0; step < steps && free.length > 0; step++) {
+      const progress = step / steps
+      const heat = 25 * (1 - progress) ** 3 + 0.02
+      const hard = 1 + (HARDEST - 1) * progress
+      const part = free[Math.floor(random() * free.length)] as Part
+      const before = cost(part, hard)
+      const { x, y, turn } = part
+      const reach = Math.max(0.05, (1 - progress) ** 2)
+      const other = random() < 0.1 ? free[Math.floor(random() * free.length)] : undefined
+      if (other && other !== part && !other.edge && !part.edge) {
+        const both = before + cost(other, hard)
+        const [otherX, otherY] = [other.x, other.y]
+        ;[part.x, part.y, other.x, other.y] = [otherX, otherY, x, y]
+        const after = cost(part, hard) + cost(other, hard)
+        if (after > both && random() > Math.exp((both - after) / heat))
+          [part.x, part.y, other.x, other.y] = [x, y, otherX, otherY]
+        continue
+      }
+      if (part.edge) move(part, room, [random(), random(), random(), random()], reach)
+      else if (random() < 0.2) part.turn = (part.turn + 1 + Math.floor(random() * 3)) & 3
+      else {
+        part.x = snapped(part.x + (random() - 0.5) * width * reach)
+        part.y = snapped(part.y + (random() - 0.5) * height * reach)
+      }
+      const after = cost(part, hard)
+      if (after > before && random() > Math.exp((before - after) / heat)) Object.assign(part, { x, y, turn })
     }
-    if (part.edge) move(part, room, [random(), random(), random(), random()], reach)
-    else if (random() < 0.2) part.turn = (part.turn + 1 + Math.floor(random() * 3)) & 3
-    else {
-      part.x = snapped(part.x + (random() - 0.5) * width * reach)
-      part.y = snapped(part.y + (random() - 0.5) * height * reach)
-    }
-    const after = cost(part, hard)
-    if (after > before && random() > Math.exp((before - after) / heat)) Object.assign(part, { x, y, turn })
+    const total = free.reduce((sum, part) => sum + cost(part, HARDEST), 0)
+    if (!best || total < best.total) best = { total, places: free.map(({ x, y, turn }) => ({ x, y, turn })) }
   }
+  for (const [index, part] of free.entries()) Object.assign(part, best?.places[index])
   const isOnOther = (part: Part) => parts.some((other) => other !== part && isOn(part, other))
   const isFree = (part: Part) =>
     !isOnOther(part) && outsideOf(part) <= EDGE && (keepsOff?.(part.ref, poseOf(part)) ?? true)
@@ -387,7 +395,7 @@ const isHole = (node: KicadList) => {
   return pads.some((pad) => num(pad, 'drill') >= 2) && new Set(pads.map((pad) => val(pad[1]))).size === 1
 }
 
-/** Between the board's edge and what a part that stands there prints or solders. */
+/** Between the board's edge and what a part that stands there solders. */
 const INSET = 0.4
 /** In millimetres: half of what is printed along an edge, so that nothing of it is cut off. */
 const LINE = 0.1
@@ -423,18 +431,15 @@ function edgeOf(ref: string, node: KicadList, box: Box): Part['edge'] {
     if (edgeX === num(mark, 'end')) return edgeX > x ? { way: 0, far: edgeX } : { way: 2, far: -edgeX }
     return edgeY > y ? { way: 3, far: edgeY } : { way: 1, far: -edgeY }
   }
-  const opening = openingOf(node, looksOut)
-  const way = opening ?? (box[3] - box[1] > box[2] - box[0] ? 2 : 3)
+  const way = openingOf(node, looksOut) ?? (box[3] - box[1] > box[2] - box[0] ? 2 : 3)
   const ahead = ([left, top, right, bottom]: Box) => [right, -top, -left, bottom][way]!
   // Footprints print nothing beyond the edge for which they are made.
   const printed = ahead(extent(node, '.SilkS', '.Cu'))
   const isOver = reach[way]! - printed > OVER && !/RJ\d/.test(name)
-  // A plug is thicker than its socket: it would run into a board that goes on before this.
-  const isFlush = opening !== undefined && !isOver
-  const far = isFlush
-    ? Math.max(ahead(body), printed + LINE, ahead(extent(node, '.Cu')) + INSET)
-    : (isOver ? printed : reach[way]!) + INSET
-  return { way, far: onGrid(far) }
+  // These plugs are thicker than their sockets: they would run into a board that goes on before them.
+  const isFlush = /USB|HDMI|Display.?Port/i.test(name) && !isOver
+  const far = isFlush ? ahead(body) : (isOver ? printed : reach[way]!) + LINE
+  return { way, far: onGrid(Math.max(far, ahead(extent(node, '.Cu')) + INSET)) }
 }
 
 /** In millimetres: the body of a plug whose name doesn't tell lies where it stands out farther from the pads than on the other side. */
