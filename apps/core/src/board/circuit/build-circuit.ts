@@ -122,7 +122,7 @@ export async function buildCircuit(
   )
   const sheets: Record<string, string> = { [file]: text }
   if (before) {
-    const { drafts, unfed } = settleSupplies(before, schematic, new Set(touched))
+    const { drafts, unfed } = settleSupplies(before, schematic, new Set(touched), await symbols.power('PWR_FLAG'))
     for (const [sheet, draft] of drafts)
       sheets[sheet.file] = draft.text(sheets[sheet.file] ?? (await read(sheet.file)) ?? '')
     notes.push(...unfedNote(unfed))

@@ -39,6 +39,8 @@ export interface DesignEdit {
   remove: string[]
   /** Names for nets that have none, by one of their pins: "U1 3". */
   names: Record<string, string>
+  /** Pins whose nets get a flag, which tells KiCad that something feeds them: "U1 3". */
+  feed?: string[] | undefined
 }
 
 /**
@@ -46,7 +48,7 @@ export interface DesignEdit {
  * would change its net.
  */
 export async function editDesign(
-  { parts, remove, names }: DesignEdit,
+  { parts, remove, names, feed = [] }: DesignEdit,
   read: (path: string) => Promise<string | undefined>,
   libraries: PartSources,
 ): Promise<{ files: Record<string, string>; notes: string[] }> {
@@ -137,22 +139,31 @@ export async function editDesign(
     const unknown = Object.keys(pins).filter((pin) => !moved.has(`${ref} ${pin}`))
     if (unknown.length > 0) throw new Error(`${ref} has no pin ${unknown.join(', ')}: name them by their numbers.`)
   }
-  for (const [pin, name] of Object.entries(names)) {
+  const pinAt = (pin: string) => {
     const [ref = '', number = ''] = pin.split(' ')
-    const net = nets.find((one) => one.pins.some((own) => own.symbol.ref === ref && own.pin.number === number))
-    if (net?.named) throw new Error(`The net at ${pin} has a name already: ${net.name}.`)
     const owner = draftsOf(ref).find(({ sheet }) =>
       sheet.symbols.some((symbol) => symbol.ref === ref && symbol.pins.some((own) => own.number === number)),
     )
     if (!owner) throw new Error(`${ref} has no pin ${number}.`)
-    owner.draft.name(ref, number, name)
+    return { draft: owner.draft, ref, number }
+  }
+  for (const [pin, name] of Object.entries(names)) {
+    const { draft, ref, number } = pinAt(pin)
+    const net = nets.find((one) => one.pins.some((own) => own.symbol.ref === ref && own.pin.number === number))
+    if (net?.named) throw new Error(`The net at ${pin} has a name already: ${net.name}.`)
+    draft.name(ref, number, name)
+  }
+  const flag = await symbols.power('PWR_FLAG')
+  for (const pin of feed) {
+    const { draft, ref, number } = pinAt(pin)
+    draft.feed(ref, number, flag)
   }
 
   const files: Record<string, string> = {}
   for (const [{ file }, draft] of drafts) if (changed.has(draft)) files[file] = draft.text((await read(file)) ?? '')
   const after = await readSchematic(async (path) => files[path] ?? (await read(path)))
   refuseOtherNets(before, after, moved, remove)
-  const supplies = settleSupplies(before, after, new Set(moved.keys()))
+  const supplies = settleSupplies(before, after, new Set(moved.keys()), flag)
   for (const [{ file }, draft] of supplies.drafts) files[file] = draft.text(files[file] ?? (await read(file)) ?? '')
   notes.push(...unfedNote(supplies.unfed))
   const board = given

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { existsSync, readFileSync } from 'node:fs'
+import { child, type KicadList, type KicadNode, parse, serialize, val } from '@orvenix/common/kicad/tree'
 import { apart, bounds, edges, type Point } from '@orvenix/common/polygons'
 import { expect, test } from 'vitest'
 import { checkPcb } from '../checks/check-pcb.ts'
@@ -333,4 +334,19 @@ test('parts that somebody else has drawn are not arranged anew', async () => {
 test('a current for which no track is wide enough is named', async () => {
   const { notes } = await design('USB timer').build({ amps: { VBUS: 20 } })
   expect(notes).toContainEqual(expect.stringMatching(/^VBUS carries 20 A: .* 18.8 mm/))
+})
+
+test('pins that are fed although nothing says so get flags, and the ERC is content', async () => {
+  const name = 'Weather station/boards/controller'
+  const drawn = readFileSync(new URL(`../../../samples/projects/${name}/board.kicad_sch`, import.meta.url), 'utf8')
+  const isFlag = (item: KicadNode) =>
+    item[0] === 'symbol' && val(child(item as KicadList, 'lib_id')?.[1]) === 'power:PWR_FLAG'
+  const bare = serialize(parse(drawn).filter((item) => !isFlag(item)) as KicadList)
+  const faults = async (text?: string) => {
+    const found = checkSchematic(await readSchematic(() => Promise.resolve(text)))
+    return found.flatMap(({ violations }) => violations.map(({ type }) => type))
+  }
+  expect(await faults(bare)).toEqual(['power_pin_not_driven', 'power_pin_not_driven'])
+  const { files } = await design(name, undefined, { 'board.kicad_sch': bare }).edit({ feed: ['J1 1', 'J1 2'] })
+  expect(await faults(files['board.kicad_sch'])).toEqual([])
 })

@@ -31,11 +31,17 @@ export const schematicEdit = defineTool({
       .record(z.string(), z.string())
       .default({})
       .describe('Names for nets without one, by a pin: {"U1 3": "SENSE"}. So other parts can join them.'),
+    feed: z
+      .array(z.string())
+      .default([])
+      .describe(
+        'Pins such as "U1 3" that are fed, though the ERC can\'t tell, as through a coil, a fuse or a plug: they get a power flag.',
+      ),
   }),
   answer: ChangedDesign,
   forAgents: ({ files, notes }) =>
     [files.length > 0 ? `Wrote ${files.join(', ')}.` : 'All files stay as they are.', ...notes].join('\n'),
-  summary: ({ parts, remove, names }) =>
+  summary: ({ parts, remove, names, feed }) =>
     [
       ...parts.map(({ ref, pins = {}, fields, ...texts }) =>
         [
@@ -46,6 +52,7 @@ export const schematicEdit = defineTool({
       ),
       ...(remove.length > 0 ? [`Remove ${remove.join(', ')}`] : []),
       ...Object.entries(names).map(([pin, name]) => `Name the net at ${pin} ${name}`),
+      ...(feed.length > 0 ? [`Mark ${feed.join(', ')} as fed`] : []),
     ].join('\n'),
   job: true,
   run: (edit, at) => changeDesign(at, 'editDesign', { edit }),

@@ -2,6 +2,7 @@ import { type SchematicNet, schematicNets } from '../../schematic/schematic-nets
 import type { Schematic, SchematicSheet } from '../../schematic/schematic.ts'
 import type { NetPin } from '../../schematic/sheet-joints.ts'
 import { isDrawnOnce } from '../chosen-sheet.ts'
+import type { CircuitSymbol } from '../parts/symbol-library.ts'
 import { SheetDraft } from './sheet-draft.ts'
 
 const feeds = ({ pin }: NetPin) => pin.type === 'power_out'
@@ -21,6 +22,7 @@ export function settleSupplies(
   before: Schematic,
   after: Schematic,
   moved: ReadonlySet<string>,
+  flag: CircuitSymbol,
 ): { drafts: Map<SchematicSheet, SheetDraft>; unfed: string[] } {
   const drafts = new Map<SchematicSheet, SheetDraft>()
   const draftOf = (sheet: SchematicSheet) => {
@@ -44,7 +46,9 @@ export function settleSupplies(
     const open = hungry(net)
     if (open.length === 0 || open.some((pin) => known.has(pin))) continue
     const entry = pins.find(({ symbol, pin }) => moved.has(`${symbol.ref} ${pin.number}`)) ?? pins[0]!
-    if (!draftOf(entry.sheet)?.feed(entry.symbol.ref, entry.pin.number)) unfed.push(name)
+    const draft = draftOf(entry.sheet)
+    if (draft) draft.feed(entry.symbol.ref, entry.pin.number, flag)
+    else unfed.push(name)
   }
   return { drafts, unfed }
 }

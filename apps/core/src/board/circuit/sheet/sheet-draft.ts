@@ -101,10 +101,14 @@ export class SheetDraft {
       )
       this.#replace(unit, node)
     }
-    const library = child(this.#before.root, 'lib_symbols')
-    const known = this.#items.find((item): item is KicadList => item[0] === 'lib_symbols') ?? library
-    if (!known || children(known, 'symbol').some((one) => val(one[1]) === symbol.id)) return
-    this.#items = this.#items.map((item) => (item === known ? [...known, symbol.node] : item))
+    this.#keep(symbol)
+  }
+
+  /** Writes down what a symbol looks like, as sheets do of all that they show. */
+  #keep({ id, node }: CircuitSymbol) {
+    const [known] = this.#lists('lib_symbols')
+    if (!known || children(known, 'symbol').some((one) => val(one[1]) === id)) return
+    this.#items = this.#items.map((item) => (item === known ? [...known, node] : item))
   }
 
   remove(ref: string): void {
@@ -156,12 +160,11 @@ export class SheetDraft {
     for (const { x, y } of flag.pins) this.#loosen([x, y])
   }
 
-  /** Says beside a pin that it feeds its net, as another flag here does. */
-  feed(ref: string, number: string): boolean {
-    const flag = this.#before.symbols.find(({ power, pins }) => power && pins[0]?.type === 'power_out')
+  /** Says with a flag beside a pin that something feeds its net. */
+  feed(ref: string, number: string, flag: CircuitSymbol): void {
     const symbol = this.#unitsOf(ref).find(({ pins }) => pins.some((pin) => pin.number === number))
     const pin = symbol?.pins.find((one) => one.number === number)
-    if (!flag || !symbol || !pin) return false
+    if (!symbol || !pin) throw new Error(`${ref} has no pin ${number} on the sheet.`)
     const [right] = wayOut(symbol, pin)
     const ways = right === 0 ? [1, -1] : [right]
     const steps = Array.from({ length: FLAG_AWAY / STEP }, (_, index) => (index + 1) * STEP)
@@ -169,8 +172,8 @@ export class SheetDraft {
     const way = ways.find(isFree) ?? 0
     const x = Math.round((pin.x + way * FLAG_AWAY) * 1e4) / 1e4
     if (way !== 0) this.#add(`(wire (pts (xy ${pin.x} ${pin.y}) (xy ${x} ${pin.y})) (uuid ${q(randomUUID())}))`)
-    this.#supply(flag, { x, y: pin.y })
-    return true
+    this.#keep(flag)
+    this.#supply(flagBeside(symbol, flag.id), { x, y: pin.y })
   }
 
   #isFree(place: Point): boolean {
@@ -303,7 +306,10 @@ export class SheetDraft {
   }
 
   /** Like another one of the same supply. */
-  #supply({ ref: model, node, pins: [own] }: SchematicSymbol, { x, y }: Pick<SchematicPin, 'x' | 'y'>) {
+  #supply(
+    { ref: model, node, pins: [own] }: { ref: string; node: KicadList; pins: Pick<SchematicPin, 'x' | 'y'>[] },
+    { x, y }: Pick<SchematicPin, 'x' | 'y'>,
+  ) {
     const by: Point = [x - (own?.x ?? 0), y - (own?.y ?? 0)]
     const numbers = this.#lists('symbol').map((item) => Number(/^#[A-Z]+0*(\d+)$/.exec(referenceOf(item))?.[1] ?? 0))
     const ref = `${/^#[A-Z]+/.exec(model)?.[0] ?? '#PWR'}${String(Math.max(0, ...numbers) + 1).padStart(3, '0')}`
@@ -327,6 +333,16 @@ export class SheetDraft {
   #add(text: string) {
     this.#items.push(parse(text))
   }
+}
+
+/** A flag at the sheet's origin, which stands on the same sheets as a part. */
+function flagBeside({ node }: SchematicSymbol, id: string) {
+  const text = (name: string, content: string, up: number, more = '') =>
+    `(property ${q(name)} ${q(content)} (at 0 ${-up} 0) (effects (font (size 1.27 1.27))${more}))`
+  const flag =
+    parse(`(symbol (lib_id ${q(id)}) (at 0 0 0) (unit 1) (exclude_from_sim no) (in_bom no) (on_board yes) (dnp no)
+    (uuid "") ${text('Reference', '#FLG', 1.905, ' (hide yes)')} ${text('Value', 'PWR_FLAG', 3.81)} (pin "1" (uuid "")))`)
+  return { ref: '#FLG', node: [...flag, ...children(node, 'instances')], pins: [{ x: 0, y: 0 }] }
 }
 
 /** From where a pin ends away from its part: names and flags there cover none of it. */
