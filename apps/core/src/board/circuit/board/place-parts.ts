@@ -63,8 +63,8 @@ const SCREW_ROOM = 1.5
 const EDGE = 1
 /** How much overlaps count at last, against the length of wires. */
 const HARDEST = 13
-/** So many parts take too long for a second try. */
-const MANY = 60
+/** With more parts, a second try would take too long. */
+const MANY = 30
 
 /**
  * Simulated annealing: finds places for parts. What plugs stand at the edges, and the rest near what it is connected to.
