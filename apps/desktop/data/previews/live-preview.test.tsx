@@ -45,6 +45,15 @@ test('drawings follow what is saved, and show the one before until then', async 
   expect(shown.slice(3)).toContain('a drawing, updating')
   expect(shown.slice(3).filter((state) => !state.startsWith('a drawing'))).toEqual([])
 
+  // Saved again while it is drawn, it is only updated for longer.
+  callTool.mockImplementationOnce(async () => {
+    await client.writeFile(id, 'board.kicad_pcb', pcb)
+    throw new Error('The board has changed.')
+  })
+  await client.writeFile(id, 'board.kicad_pcb', pcb.replace('"R1"', '"R78"'))
+  await vi.waitFor(() => expect(result.current.drawing).toMatchObject({ ...ready, data: { svg: first } }))
+  expect(shown.join()).not.toContain('failed')
+
   callTool.mockClear()
   await client.writeFile(id, 'board.kicad_sch', schematic)
   await vi.waitFor(() => expect(result.current.sheets).toMatchObject({ ...ready, data: { sheets: [{}] } }))

@@ -17,7 +17,7 @@ import {
 import { useCoreClient } from '../connection/provider.tsx'
 import { livePreviewKey, type ProjectData, projectDataKey, projectKey } from '../connection/query-keys.ts'
 import { selectedSource } from '../inspections/assembly.ts'
-import { ARTIFACTS, type PreviewResults, preparePreview } from './prepare-preview.ts'
+import { ARTIFACTS, OvertakenError, type PreviewResults, preparePreview } from './prepare-preview.ts'
 import { previewRevision, readPreviewInputs, sourcesOf } from './preview-inputs.ts'
 import { inputQueue, previewInputStamp, previewQueue, priority } from './preview-queue.ts'
 
@@ -146,7 +146,7 @@ export function useLivePreview<Kind extends PreviewKind>(
     staleTime: Infinity,
     gcTime: 5 * 60_000,
     retry: false,
-    retryOnMount: false,
+    retryOnMount: ({ state: { error } }) => error instanceof OvertakenError,
     // A model that was made offline may lack the part models of others.
     refetchOnReconnect: ({ state: { data } }) => (data && lacksModels(data) ? 'always' : true),
   })
@@ -166,14 +166,16 @@ export function useLivePreview<Kind extends PreviewKind>(
   // Declared anew, it is the same board.
   const data = useLatest(JSON.stringify([projectId, baseUrl, directory, sourceId, kind]), preview.data)
   const isEarlier = data !== undefined && data !== preview.data
-  const error = inputs.error ?? preview.error
+  const isOvertaken = preview.error instanceof OvertakenError
+  const error = inputs.error ?? (isOvertaken ? null : preview.error)
   return {
     data: error instanceof PreviewInTrashError ? undefined : data,
     isEarlier,
     /** There is a saved board to show. */
     available,
     isFetching: preview.isFetching,
-    updating: available && (!isSettled || inputs.isPending || preview.isFetching || (isEarlier && !error)),
+    updating:
+      available && (!isSettled || inputs.isPending || preview.isFetching || isOvertaken || (isEarlier && !error)),
     error,
     retry: () => void (inputs.isError ? inputs.refetch() : preview.refetch()),
   }

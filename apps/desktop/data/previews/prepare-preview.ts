@@ -33,6 +33,11 @@ export const ARTIFACTS: Record<PreviewKind, string> = {
   model: BOARD_MODEL_PATH,
 }
 
+/** The sources have been saved again meanwhile: the preview of those is the next to be made. */
+export class OvertakenError extends Error {
+  override readonly name = 'OvertakenError'
+}
+
 interface PreviewJob {
   client: CoreClient
   board: BoardRef
@@ -61,7 +66,7 @@ export async function preparePreview<Kind extends PreviewKind>(
   const refuseOthers = async () => {
     const saved = Object.entries(sources).map(([path, sha256]) => ({ path, sha256 }))
     if ((await InspectedFiles.of(client, projectId).doubtsAbout({ sources: saved })).length > 0) {
-      throw new Error('Source changed; preparing the latest saved version.')
+      throw new OvertakenError('Source changed; preparing the latest saved version.')
     }
   }
   await refuseOthers()

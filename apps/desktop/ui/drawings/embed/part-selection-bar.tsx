@@ -1,5 +1,6 @@
 import { type ReactNode, use, useMemo, useRef } from 'react'
 import { createPortal } from 'react-dom'
+import { useSettledValue } from '../../../data/accessors/settled-value.ts'
 import { Button } from '../../kit/button.tsx'
 import { cn } from '../../kit/cn.ts'
 import { Select } from '../../kit/fields/field.tsx'
@@ -27,9 +28,14 @@ interface Props {
   target?: HTMLElement | null | undefined
 }
 
+/** In milliseconds. Whenever a board is saved its parts are looked for anew: most of the time nobody has to hear of it. */
+const BRIEF = 400
+
 /** Which part is selected, in all views of the board, and what one can do with it here. */
-export function PartSelectionBar(props: Props) {
+export function PartSelectionBar(now: Props) {
   const pane = use(ComparisonControls)
+  const notice = useSettledValue(now.notice, BRIEF)
+  const props = { ...now, notice, onRetry: notice === now.notice ? now.onRetry : undefined }
   if (pane) return pane.target && createPortal(<PaneBar {...props} label={pane.label} />, pane.target)
   if (props.target === undefined) return <SelectionBar {...props} />
   return props.target && createPortal(<SelectionBar {...props} />, props.target)

@@ -1,5 +1,6 @@
 import { messageOf } from '@orvenix/common/message-of'
 import type { ReactNode, Ref } from 'react'
+import { useSettledValue } from '../../../data/accessors/settled-value.ts'
 import { ViewLine } from '../../kit/bars/view-line.tsx'
 import { Segment } from '../../kit/fields/segment.tsx'
 import { livenessOf } from '../../kit/feedback/spoken.tsx'
@@ -34,9 +35,14 @@ interface Props {
   retry: (() => void) | undefined
 }
 
+/** In milliseconds. Each time a board is saved it passes through several states, which nobody can read. */
+const BRIEF = 400
+
 /** Stands above the picture of a board. */
-export function PreviewBar({ sight, onSight, hasModel, onShowDrawing, partSlot, status, kept, error, retry }: Props) {
+export function PreviewBar({ sight, onSight, hasModel, onShowDrawing, partSlot, kept, retry, ...now }: Props) {
   const disabled = !hasModel
+  const status = useSettledValue(now.status, BRIEF) ?? now.status
+  const error = useSettledValue(now.error, BRIEF)
   return (
     <ViewLine
       rows={sight ? 2 : 1}
