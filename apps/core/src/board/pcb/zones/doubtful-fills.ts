@@ -3,21 +3,12 @@ import { apart, bounds, type Box, enclosing, grown, type Polygon } from '@orveni
 import { flatten } from '../../shapes.ts'
 import { BoardGrid } from '../board-grid.ts'
 import { type Body, boxOf, closePairs, type Outline } from '../close-pairs.ts'
-import { type Copper, zoneGap } from '../copper/copper.ts'
+import { zoneGap } from '../copper/copper.ts'
 import type { DesignRules } from '../rules.ts'
 import type { BoardScene, Zone } from '../scene.ts'
 import { isHatched } from './hatching.ts'
+import type { Item } from './surroundings.ts'
 import { lacksGap, thermalPads } from './thermals.ts'
-
-/** What keeps a zone away, or belongs to its net. */
-export interface Item extends Body {
-  copper?: Copper
-  net: string
-  clearance: number
-  /** Whether that holds however much room a zone asks for. */
-  isOwnClearance: boolean
-  box: Box
-}
 
 /** In millimetres: the distance between the places that are looked at for missing copper. */
 const PITCH = 0.2

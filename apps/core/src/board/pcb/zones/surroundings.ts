@@ -1,6 +1,6 @@
 import { apart, bounds, type Box, type Polygon } from '@orvenix/common/polygons'
 import { type Areas, asArea, outlinesOf } from '../areas.ts'
-import { boxOf, disc, type Outline } from '../close-pairs.ts'
+import { type Body, boxOf, disc, type Outline } from '../close-pairs.ts'
 import {
   bareHoles,
   boardCopper,
@@ -16,7 +16,6 @@ import { type HasRing, ringsOf } from '../ring-layers.ts'
 import type { DesignRules } from '../rules.ts'
 import type { BoardPart, BoardScene, Zone } from '../scene.ts'
 import { type Drawn, flatten } from '../../shapes.ts'
-import type { Item } from './doubtful-fills.ts'
 
 /** Corners to the full circle of round pads and the ends of tracks. */
 const ROUNDNESS = 64
@@ -32,6 +31,16 @@ export const CURVE_SAFETY = 0.025
 const LETTER_SLACK = 0.15
 /** Zones may be closer to each other by this much, since KiCad fills them in the same way. */
 const ZONE_SLACK = 0.001
+
+/** What keeps a zone away, or belongs to its net. */
+export interface Item extends Body {
+  copper?: Copper
+  net: string
+  clearance: number
+  /** Whether that holds however much room a zone asks for. */
+  isOwnClearance: boolean
+  box: Box
+}
 
 interface FilledArea {
   zone: Zone
