@@ -67,8 +67,11 @@ test('pictures that the user keeps outlive a look at the board, until he wants t
   await expect.element(page.getByText('Kept saved version · the PCB has changed')).toBeVisible()
   await expect.poll(() => document.querySelector('canvas[data-view-mode]')).toBeTruthy()
   expect(await pictures()).toEqual(before)
+  const parts = page.getByRole('toolbar', { name: 'Selected part' })
+  expect(parts.query()).toBeNull() // nobody knows where they are in it
 
   await page.getByRole('button', { name: 'Update preview' }).click()
+  await expect.element(parts).toBeVisible()
   await expect.element(page.getByText('Kept saved version · the PCB has changed')).not.toBeInTheDocument()
   await expect.poll(async () => (await pictures())[1]).not.toBe(before[1])
 })

@@ -79,7 +79,7 @@ export function BoardPreview({ board, mode, enabled = true, onShowDrawing }: Pro
               viewRevision={sight.revision}
               showComponents={sight.isAssembled}
               selectionToolbar={slot}
-              selectionSource={{ projectId, board: selection, enabled }}
+              selectionSource={model.kept ? undefined : { projectId, board: selection, enabled }}
               onPartActions={onShowDrawing && showActions}
               onShown={() => setModelShown(true)}
             />

@@ -25,6 +25,7 @@ import { PartSelectionBar } from './part-selection-bar.tsx'
 import { SvgViewer, type SvgViewerProps } from './svg-viewer.tsx'
 
 interface Props extends Omit<SvgViewerProps, 'focusRegion' | 'focusMotionEnabled' | 'onRegionFocused'> {
+  /** None for a picture of an earlier board: nobody knows where its parts are. */
   selectionSource: SelectionSource | null
   selectionView: 'pcb' | 'schematic'
   /** The drawing of the shown sheet; for schematics only. */
@@ -130,7 +131,7 @@ export function SelectableSvgViewer({
   const edited = editing?.selection
   const isSameBoard = edited && index?.pcb?.sourceSha256 === edited.sourceSha256
   const drawnPart = isSameBoard ? parts?.find((part) => part.ref === edited.part.ref) : undefined
-  const selectionBar = (
+  const selectionBar = selectionSource && (
     <PartSelectionBar
       reference={ref}
       references={references}

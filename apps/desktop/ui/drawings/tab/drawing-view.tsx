@@ -136,7 +136,9 @@ export function DrawingView({ projectId, kind, active, drawing, svg, onSelectShe
       <div className="min-h-0 min-w-0 flex-1">
         <SelectableSvgViewer
           svg={svg}
-          selectionSource={{ projectId, enabled: scopeReady && !isApplying && !comments.commentMode }}
+          selectionSource={
+            drawing.live.kept ? null : { projectId, enabled: scopeReady && !isApplying && !comments.commentMode }
+          }
           selectionView={kind}
           sheetPath={sheet?.path}
           onSelectionSheet={kind === 'schematic' ? selectSheet : undefined}

@@ -93,7 +93,7 @@ export function SingleBoardModel({ projectId, compact, active, isChecking, hasFa
           projectId={projectId}
           path={BOARD_MODEL_PATH}
           blob={blob}
-          selectionSource={{ projectId, enabled: isCertain }}
+          selectionSource={preview.kept ? undefined : { projectId, enabled: isCertain }}
         />
       )
     }
