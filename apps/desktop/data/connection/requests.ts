@@ -34,8 +34,8 @@ export interface ReadOptions {
 
 /** How often a job is asked for whose end an event should tell. */
 const SELDOM_MS = 10_000
-/** So long a job is waited for that nobody can ask about. */
-const MOST_SILENCE_MS = 2 * 60_000
+/** So often in a row a job is asked for in vain. Time wouldn't tell: a computer may have slept meanwhile. */
+const MOST_TRIES = 12
 
 /** A path or query in which no inserted value can become more than the one piece that it is. */
 export const encoded = (texts: TemplateStringsArray, ...values: (string | number)[]): string =>
@@ -166,15 +166,14 @@ export class CoreRequests {
 
   /** The job once it has ended, or as it is when the signal stops the waiting. */
   async waitJob(id: string, { intervalMs = 750, signal }: { intervalMs?: number; signal?: AbortSignal } = {}) {
-    let answeredAt = performance.now()
+    let tries = 0
     for (;;) {
       const end = this.news.jobEnd() // it may come before the answer
       const job = await this.getJob(id).catch((error: unknown) => {
         // The work goes on while nobody can hear of it: it hasn't failed.
-        const isLost = signal?.aborted || performance.now() - answeredAt > MOST_SILENCE_MS
-        if (isLost || !(error instanceof NoAnswerError)) throw error
+        if (signal?.aborted || ++tries > MOST_TRIES || !(error instanceof NoAnswerError)) throw error
       })
-      if (job) answeredAt = performance.now()
+      if (job) tries = 0
       if (job && !jobIsActive(job)) this.news.filesChanged()
       if (job && (!jobIsActive(job) || signal?.aborted)) return job
       const pause = !job || (this.news.isOpen && !signal) ? SELDOM_MS : intervalMs
