@@ -46,6 +46,7 @@ const readInWorker = lastingWorker<DesignFiles, DesignParts>(
 )
 
 const LARGEST_FILE = 20_000_000
+export const TOO_LARGE = 'Design exceeds component selection limits.'
 
 export async function inspectSelectionIndex(
   client: FileReader,
@@ -125,6 +126,6 @@ async function nativeSheets(files: InspectedFiles, { sheets }: SchematicPreviewC
 
 async function readDesign(files: InspectedFiles, path: string): Promise<Blob | null> {
   const file = await files.blob(path)
-  if (file && file.size > LARGEST_FILE) throw new Error('Design exceeds component selection limits.')
+  if (file && file.size > LARGEST_FILE) throw new Error(TOO_LARGE)
   return file
 }

@@ -144,7 +144,7 @@ export function SelectableSvgViewer({
           ? 'Clicks place comments now'
           : selectionNotice({
               isLoading: selection.index.isFetching,
-              hasFailed: selection.index.isError,
+              problem: selection.problem,
               index,
               parts,
               ref,
@@ -152,7 +152,7 @@ export function SelectableSvgViewer({
             })
       }
       status={moveStatus}
-      onRetry={selection.index.isError ? retry : undefined}
+      onRetry={selection.canRetry ? retry : undefined}
       retrying={selection.index.isFetching}
     />
   )

@@ -2,6 +2,7 @@ import type { BoardSourceSelection } from '@orvenix/model/assembly'
 import { use } from 'react'
 import { useCore } from '../../../data/connection/provider.tsx'
 import { usePartSelectionIndex } from '../../../data/inspections/inspections.ts'
+import { TOO_LARGE } from '../../../data/inspections/selection-index.ts'
 import { isActiveProject } from '../../state/navigation.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { ComparisonControls, type PaneControls } from './comparison-controls.ts'
@@ -29,6 +30,7 @@ export function useBoardPartSelection(source: SelectionSource | null | undefined
   const pane = use(ComparisonControls)
   const isKnown = enabled && !index.isError && index.data !== undefined
   const ready = isKnown && !index.isFetching
+  const canRetry = index.isError && index.error.message !== TOO_LARGE
   return {
     scope,
     ref,
@@ -37,6 +39,10 @@ export function useBoardPartSelection(source: SelectionSource | null | undefined
     isKnown,
     /** The same, and the board is known to be unchanged: places of a drawing stand for its parts. */
     ready,
+    /** Why its parts aren't known, where that has failed. */
+    problem: canRetry ? 'Could not load components · retry inspection' : index.error?.message,
+    /** Whether another look may help. */
+    canRetry,
     /** The selection in another view that this one is to bring into sight; each has a number of its own. */
     linkedFocus: ready && pane ? linkedFocus(pane, ref) : null,
     select: (chosen: string) => {

@@ -43,10 +43,14 @@ export function regionAround(parts: readonly SelectionPart[]): DrawingBox {
   return { x, y, width: right - x, height: bottom - y }
 }
 
+/** The parts of the picture on show aren't known yet. */
+export const UPDATING = 'Preview updating · component selection will return automatically'
+
 /** What stands in the way of the selection on this drawing, if anything does. */
 export function selectionNotice(state: {
   isLoading: boolean
-  hasFailed: boolean
+  /** Why the board's parts aren't known, where that has failed. */
+  problem: string | undefined
   index: PartSelectionIndex | undefined
   /** The parts of the drawing, null while they aren't known to be in their places. */
   parts: readonly SelectionPart[] | null
@@ -56,8 +60,7 @@ export function selectionNotice(state: {
   const { parts, ref, index, sheetPath } = state
   if (!parts) {
     if (state.isLoading) return 'Loading components…'
-    if (state.hasFailed) return 'Could not load components · retry inspection'
-    return 'Preview updating · component selection will return automatically'
+    return state.problem ?? UPDATING
   }
   if (ref === null || parts.some((part) => part.ref === ref)) return undefined
   const other = sheetPath && index && sheetsWith(index, ref).find(({ path }) => path !== sheetPath)

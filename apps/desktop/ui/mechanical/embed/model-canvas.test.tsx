@@ -54,6 +54,20 @@ test('a part is chosen by name and by a click, and stays in sight when the board
   await expect.poll(place).toBe(before)
 })
 
+test('parts that can’t be read aren’t said to be on their way', async ({ core }) => {
+  const { client, projectId } = await drawnProject(core, 'render_glb')
+  const board = { sourceId: 'gone', manifestSha256: '0'.repeat(64) }
+  await render(
+    <CoreProvider client={client}>
+      <main className="h-screen">
+        <ModelCanvas projectId={projectId} path="renders/board.glb" selectionSource={{ projectId, board }} />
+      </main>
+    </CoreProvider>,
+  )
+  await expect.element(page.getByText('Could not load components · retry inspection')).toBeVisible()
+  await expect.element(page.getByRole('button', { name: 'Retry component inspection' })).toBeEnabled()
+})
+
 test('what can’t be shown is said, until there is a model', async ({ core }) => {
   const { client, projectId } = await drawnProject(core)
   await render(

@@ -2,6 +2,7 @@ import { type KeyboardEvent, useEffect, useEffectEvent, useMemo, useState } from
 import { useProjectBlob } from '../../../data/accessors/project-blobs.ts'
 import { PartSelectionBar } from '../../drawings/embed/part-selection-bar.tsx'
 import { type SelectionSource, useBoardPartSelection } from '../../drawings/selection/board-part-selection.ts'
+import { UPDATING } from '../../drawings/selection/selectable-parts.ts'
 import '../../drawings/viewer/marks.css'
 import { Button } from '../../kit/button.tsx'
 import { cn } from '../../kit/cn.ts'
@@ -35,8 +36,6 @@ export interface ModelCanvasProps {
   /** Is told once there is a first picture, or the reason why there can't be one. */
   onShown?: () => void
 }
-
-const UPDATING = 'Preview updating · component selection will return automatically'
 
 /** While the core service doesn't answer, the model that has been read stays on show. */
 function problemOf({ data, isError }: { data: Blob | null | undefined; isError: boolean }): string | null {
@@ -121,6 +120,8 @@ export function ModelViewer({
             onFocus={selected && (() => stage?.frameHighlight())}
             onActions={ref !== null && onPartActions ? () => onPartActions(ref) : undefined}
             notice={notice()}
+            onRetry={selection.canRetry ? () => void selection.index.refetch() : undefined}
+            retrying={selection.index.isFetching}
           />
         </div>
       )}
@@ -159,7 +160,7 @@ export function ModelViewer({
 
   function notice(): string | undefined {
     if (!showComponents || isLoading) return undefined
-    if (!isCurrent) return UPDATING
+    if (!isCurrent) return selection.problem ?? UPDATING
     return ref !== null && !selected ? `${ref} has no selectable model in this preview` : undefined
   }
 }
