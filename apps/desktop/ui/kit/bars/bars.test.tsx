@@ -52,6 +52,18 @@ test('a toolbar is one tab stop, at the tool used last, and arrow keys pass what
   await expect.element(button('Front')).toHaveFocus()
 })
 
+test('a tool keeps the focus when its label tells what it does now', async () => {
+  function Placing() {
+    const [isOn, setOn] = useState(false)
+    const tool: Tool = { label: isOn ? 'Finish placing' : 'Place', icon: 'move', onClick: () => setOn(!isOn) }
+    return <Toolbar label="Preview" groups={[[tool]]} />
+  }
+  await render(<Placing />)
+  await userEvent.tab()
+  await userEvent.keyboard('{Enter}')
+  await expect.element(button('Finish placing')).toHaveFocus()
+})
+
 test('a tool that was off at first with all of its form is reached where it stands', async () => {
   const sides = ['Front', 'Inner', 'Back'].map((label) => ({ id: label, label }))
   const form = (disabled: boolean) => (

@@ -47,6 +47,8 @@ export function Toolbar({ label, groups, children, className }: Props) {
   const squeeze = useSqueeze(boxRef, tools.length + 1, tools.map((tool) => tool.label).join('\n'))
   const shownCount = tools.length - Math.max(0, squeeze - 1)
   const shown = new Set(tools.slice(0, shownCount))
+  /** Its label may change when it is pressed, and it has to keep the focus. */
+  const keyOf = (tool: Tool) => tools.indexOf(tool)
   const shownGroups = groups.map((group) => group.filter((tool) => shown.has(tool))).filter((group) => group.length > 0)
   return (
     <div
@@ -58,10 +60,10 @@ export function Toolbar({ label, groups, children, className }: Props) {
     >
       {children}
       {shownGroups.map((group, index) => (
-        <Fragment key={group[0]!.label}>
+        <Fragment key={keyOf(group[0]!)}>
           {(index > 0 || children) && <hr />}
           {group.map((tool) => (
-            <ToolButton key={tool.label} {...tool} wordless={tool.wordless || squeeze > 0} />
+            <ToolButton key={keyOf(tool)} {...tool} wordless={tool.wordless || squeeze > 0} />
           ))}
         </Fragment>
       ))}
