@@ -110,10 +110,11 @@ function pcbHelp(check: SavedCheck, revision: PcbCheckState | undefined): string
   )
 }
 
-/** What nobody has checked comes first. */
+/** What nobody has checked comes first, and why it wasn't KiCad who has. */
 function withNote({ report }: SavedCheck, help: string): string {
-  const note = record(report)?.['note']
-  return typeof note === 'string' ? `${note} ${help}` : help
+  const { note, engine } = record(report) ?? {}
+  if (typeof note !== 'string') return help
+  return engine === 'built-in' ? `Found by the built-in check. ${note} ${help}` : `${note} ${help}`
 }
 
 /** How the report of the schematic stands. Whether it is current is never proven; `isStale` tells that it isn't. */
