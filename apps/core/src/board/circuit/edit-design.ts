@@ -153,17 +153,14 @@ export async function editDesign(
     if (net?.named) throw new Error(`The net at ${pin} has a name already: ${net.name}.`)
     draft.name(ref, number, name)
   }
-  const flag = await symbols.power('PWR_FLAG')
-  for (const pin of feed) {
-    const { draft, ref, number } = pinAt(pin)
-    draft.feed(ref, number, flag)
-  }
+  for (const pin of feed) pinAt(pin) // refuses what isn't there
 
   const files: Record<string, string> = {}
   for (const [{ file }, draft] of drafts) if (changed.has(draft)) files[file] = draft.text((await read(file)) ?? '')
   const after = await readSchematic(async (path) => files[path] ?? (await read(path)))
   refuseOtherNets(before, after, moved, remove)
-  const supplies = settleSupplies(before, after, new Set(moved.keys()), flag)
+  const flag = await symbols.power('PWR_FLAG')
+  const supplies = settleSupplies(before, after, new Set(moved.keys()), flag, new Set(feed))
   for (const [{ file }, draft] of supplies.drafts) files[file] = draft.text(files[file] ?? (await read(file)) ?? '')
   notes.push(...unfedNote(supplies.unfed))
   const board = given

@@ -347,6 +347,9 @@ test('pins that are fed although nothing says so get flags, and the ERC is conte
     return found.flatMap(({ violations }) => violations.map(({ type }) => type))
   }
   expect(await faults(bare)).toEqual(['power_pin_not_driven', 'power_pin_not_driven'])
-  const { files } = await design(name, undefined, { 'board.kicad_sch': bare }).edit({ feed: ['J1 1', 'J1 2'] })
+  const feed = ['J1 1', 'C1 1', 'J1 2'] // two of them are on one net
+  const { files } = await design(name, undefined, { 'board.kicad_sch': bare }).edit({ feed })
   expect(await faults(files['board.kicad_sch'])).toEqual([])
+  const again = await design(name, undefined, files).edit({ feed })
+  expect(again.files['board.kicad_sch']).toBe(files['board.kicad_sch'])
 })

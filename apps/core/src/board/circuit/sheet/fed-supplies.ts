@@ -15,14 +15,15 @@ const hungry = ({ pins, supplies }: SchematicNet) => {
 
 /**
  * What KiCad finds fault with after a change: supplies that no part uses any more go, and so do flags on nets that a part feeds
- * now. Those that nothing feeds any more get a flag, if possible at one of the `moved` pins. Gives the sheets that change by that,
- * and the supplies that stay without one.
+ * now. Those that nothing feeds any more get a flag, if possible at one of the `moved` pins, and so do those of the pins that the
+ * caller knows to be `fed`. Gives the sheets that change by that, and the supplies that stay without one.
  */
 export function settleSupplies(
   before: Schematic,
   after: Schematic,
   moved: ReadonlySet<string>,
   flag: CircuitSymbol,
+  fed: ReadonlySet<string> = new Set(),
 ): { drafts: Map<SchematicSheet, SheetDraft>; unfed: string[] } {
   const drafts = new Map<SchematicSheet, SheetDraft>()
   const draftOf = (sheet: SchematicSheet) => {
@@ -44,8 +45,10 @@ export function settleSupplies(
     if (pins.some(feeds) && !old!.get(name)?.pins.some(feeds))
       for (const { sheet, symbol } of supplies.filter(feeds)) draftOf(sheet)?.takeFlag(symbol)
     const open = hungry(net)
-    if (open.length === 0 || open.some((pin) => known.has(pin))) continue
-    const entry = pins.find(({ symbol, pin }) => moved.has(`${symbol.ref} ${pin.number}`)) ?? pins[0]!
+    const oneOf = (some: ReadonlySet<string>) => pins.find(({ symbol, pin }) => some.has(`${symbol.ref} ${pin.number}`))
+    const asked = oneOf(fed)
+    if (open.length === 0 || (!asked && open.some((pin) => known.has(pin)))) continue
+    const entry = asked ?? oneOf(moved) ?? pins[0]!
     const draft = draftOf(entry.sheet)
     if (draft) draft.feed(entry.symbol.ref, entry.pin.number, flag)
     else unfed.push(name)
