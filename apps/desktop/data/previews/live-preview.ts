@@ -1,6 +1,6 @@
 import { remembered } from '@orvenix/common/remembered'
 import type { ProjectBoardSources } from '@orvenix/model/assembly'
-import { PCB_PATH, SCHEMATIC_PATH } from '@orvenix/model/project-files'
+import { PCB_PATH, PCB_SVG_PATH, SCHEMATIC_PATH } from '@orvenix/model/project-files'
 import type { FileEntry, ProjectDetail } from '@orvenix/model/projects'
 import { onlineManager, type Query, skipToken, useQuery, useQueryClient } from '@tanstack/react-query'
 import { useCallback, useEffect, useMemo, useState } from 'react'
@@ -15,7 +15,13 @@ import {
   refreshPreviewPresence,
 } from '../connection/preview-cache.ts'
 import { useCoreClient } from '../connection/provider.tsx'
-import { livePreviewKey, type ProjectData, projectDataKey, projectKey } from '../connection/query-keys.ts'
+import {
+  livePreviewKey,
+  type ProjectData,
+  projectDataKey,
+  projectKey,
+  projectTextKey,
+} from '../connection/query-keys.ts'
 import { selectedSource } from '../inspections/assembly.ts'
 import { ARTIFACTS, OvertakenError, type PreviewResults, preparePreview } from './prepare-preview.ts'
 import { previewRevision, readPreviewInputs, sourcesOf } from './preview-inputs.ts'
@@ -135,11 +141,17 @@ export function useLivePreview<Kind extends PreviewKind>(
   const preview = useQuery<PreviewResults[Kind]>({
     queryKey,
     queryFn: inputs.data
-      ? ({ signal }) => {
+      ? async ({ signal }) => {
           forgetEarlierPreviews(cache, scope, kind)
-          return previewQueue(baseUrl).enqueue(viewKey, priority[kind], signal, () =>
+          const made = await previewQueue(baseUrl).enqueue(viewKey, priority[kind], signal, () =>
             prepare(sourcesOf(kind, inputs.data, board), signal),
           )
+          // Whoever shows the file itself needn't wait until it has been read once more.
+          const fileKey = projectTextKey(projectId, boardPath(board, PCB_SVG_PATH))
+          if (kind === 'pcb' && 'svg' in made && cache.getQueryData(fileKey) !== undefined) {
+            cache.setQueryData(fileKey, made.svg)
+          }
+          return made
         }
       : skipToken,
     enabled: available && isSettled && !inputs.isError,
