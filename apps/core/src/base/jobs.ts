@@ -21,6 +21,11 @@ export interface JobContext {
   progress: (fraction: number, note: string) => void
 }
 
+/** Ends work that nobody waits for any more. It hasn't failed. */
+export class NoLongerNeeded extends Error {
+  override readonly name = 'NoLongerNeeded'
+}
+
 /** Long work in the background. The jobs of earlier runs of the core service stay in the list. */
 export class Jobs {
   readonly #events: EventHub
@@ -88,7 +93,8 @@ export class Jobs {
       .then(work)
       .then(
         (result) => this.#end(job, { status: 'done', progress: 1, result }),
-        (error: unknown) => this.#end(job, { status: 'failed', error: messageOf(error) }),
+        (error: unknown) =>
+          this.#end(job, { status: error instanceof NoLongerNeeded ? 'cancelled' : 'failed', error: messageOf(error) }),
       )
     const over = signal ? orAborted(signal, ended).catch(() => this.#cancel(job)) : ended
     const patience = new Promise((resolve) => setTimeout(resolve, PATIENCE_MS))

@@ -1,6 +1,7 @@
 import { Hash } from '@orvenix/model/fields'
 import { KICAD_PROJECT_PATH, PCB_PATH } from '@orvenix/model/project-files'
 import * as z from 'zod'
+import { NoLongerNeeded } from '../base/jobs.ts'
 import { logError } from '../base/log-error.ts'
 import { type Board, refuseNoBoard, type Source } from '../projects/boards.ts'
 import { recordIn } from '../projects/record-file.ts'
@@ -17,7 +18,7 @@ export async function expectedPcb(board: Board, expectedSha256?: string, name = 
   if (!source) await refuseNoBoard(board)
   if (!source) throw new Error(`There is no board yet: ${board.prefix}${name} is missing.`)
   if (expectedSha256 !== undefined && source.sha256 !== expectedSha256) {
-    throw changed(board.prefix + name)
+    throw new Error(changed(board.prefix + name))
   }
   return source
 }
@@ -36,7 +37,9 @@ export async function whileSaved<T>(
   const path = board.prefix + pcb.path
   const stopListening = board.project.onChange((paths) => {
     if (!paths.includes(path)) return
-    void board.digest(pcb.path).then((now) => now === pcb.sha256 || replaced.abort(changed(path)), logError)
+    void board
+      .digest(pcb.path)
+      .then((now) => now === pcb.sha256 || replaced.abort(new NoLongerNeeded(changed(path))), logError)
   })
   try {
     return await work(AbortSignal.any([signal, replaced.signal]))
@@ -45,7 +48,7 @@ export async function whileSaved<T>(
   }
 }
 
-const changed = (path: string) => new Error(`${path} has changed in the meantime. Look at it again.`)
+const changed = (path: string) => `${path} has changed in the meantime. Look at it again.`
 
 /** What KiCad's project file says beside the board, such as its design rules; undefined without a readable one. */
 export const projectSettings = (board: Board): Promise<unknown> => board.findRecord(KICAD_PROJECT_PATH, z.unknown())

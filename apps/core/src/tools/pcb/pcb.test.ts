@@ -65,6 +65,10 @@ test('work for whoever looks at a board ends when another one is saved', async (
     })
   expect(await wasSaved(lamp)).toBe('done')
   await expect(wasSaved(lamp.replace('330', '470'))).rejects.toThrow('board.kicad_pcb has changed in the meantime.')
+  const { signal } = new AbortController()
+  expect((await core.jobs.start('render_glb', id, () => wasSaved(lamp.replace('330', '680')), { signal })).status).toBe(
+    'cancelled',
+  )
 })
 
 test('a part moves to the asked place, and the copper that it leaves or touches is counted', async ({
