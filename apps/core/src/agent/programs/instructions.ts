@@ -14,7 +14,7 @@ Work with the tools of the server "orvenix" wherever one fits. They keep the boa
 - After every change run verify_drc and verify_erc, and mend the new errors first.
 - See for yourself before you say that a layout is good: render_board shows the board with its parts, render_schematic_svg the sheet.
 - End a design with its parts list. parts_list says what is missing; parts_add adds what belongs to it but stands on no board, such as screws, a motor or a display. Then export_bom.
-- For the manufacturer, and again after each change: export_gerbers, export_drill, export_pos, then export_zip.
+- For the manufacturer, and again after each change: export_gerbers, export_drill, export_pos, then export_zip. No tool orders or pays anything: the order options of the board lead the user to the manufacturer.
 - cad_enclosure makes a case, and says which connectors it leaves open. silk_art makes a picture a board of its own, also in copper; parts come onto it afterwards.
 - board_add begins a further board of a product. Where there are several, say in "board" of each call which one is meant. connection_add joins their plugs, and connection_list tells how the boards come to lie on each other.
 

@@ -13,3 +13,10 @@ test('what comes first has a line of its own, and many alike share one', () => {
   const [, ...lines] = designLines({}, readBoard(board)).split('\n')
   expect(lines.map((one) => one.slice(0, 9))).toEqual(['U1 | Chip', 'J1 | USB ', '1k: R1', 'Key: SW1,'])
 })
+
+test('parts that are named come first, then those around a place', () => {
+  const board = `(kicad_pcb (version 20241229) (layers (0 "F.Cu" signal)) ${['R1', 'R2', 'R3'].map((ref) => part(ref, '1k', 2)).join(' ')})`
+  const question = { references: ['R3', 'R9'], near: { x: 0, y: 0, radius: 2 } }
+  const lines = designLines(question, readBoard(board)).split('\n')
+  expect(lines.map((one) => one.split(' | ')[0])).toEqual(['R3', 'There is no part R9.', 'R1', 'R2'])
+})

@@ -25,23 +25,21 @@ export function designLines(question: DesignQuestion, scene?: BoardScene, schema
   const lines: string[] = []
   const isAsked = references ?? near ?? nets
   if (!isAsked) lines.push(...designSummary(scene, schematic))
-  if (references ?? near ?? !nets) {
-    const parts = references
-      ? references.flatMap((ref) => known.get(ref) ?? alike(known, ref) ?? known.get(ref.toUpperCase()) ?? ref)
-      : [...known.values()].filter(({ placed }) => !near || (placed && distance(placed.box, near) <= near.radius))
-    if (near) {
-      const far = ({ placed }: Part) => (placed ? distance(placed.box, near) : 0)
-      parts.sort((a, b) => far(a as Part) - far(b as Part))
-      if (parts.length === 0) lines.push('No part reaches into this circle.')
-    }
-    if (isAsked) {
-      for (const part of parts)
-        lines.push(typeof part === 'string' ? `There is no part ${part}.` : partLine(part, true))
-      // It may stand on one of these sheets.
-      if (parts.some((part) => typeof part === 'string'))
-        lines.push(...(schematic?.issues ?? []).map(({ detail }) => detail))
-    } else lines.push(...overview([...known.values()]))
+  const named = (references ?? []).flatMap(
+    (ref) => known.get(ref) ?? alike(known, ref) ?? known.get(ref.toUpperCase()) ?? ref,
+  )
+  for (const part of named) lines.push(typeof part === 'string' ? `There is no part ${part}.` : partLine(part, true))
+  // It may stand on one of these sheets.
+  if (named.some((part) => typeof part === 'string'))
+    lines.push(...(schematic?.issues ?? []).map(({ detail }) => detail))
+  if (near) {
+    const far = ({ placed }: Part) => (placed ? distance(placed.box, near) : Infinity)
+    const around = [...known.values()].filter((part) => far(part) <= near.radius)
+    if (around.length === 0) lines.push('No part reaches into this circle.')
+    for (const part of around.toSorted((a, b) => far(a) - far(b)))
+      if (!named.includes(part)) lines.push(partLine(part, true))
   }
+  if (!isAsked) lines.push(...overview([...known.values()]))
   const all = schematic && nets ? schematicNets(schematic) : []
   for (const net of nets ?? []) lines.push(...netLines(net, known, scene, all))
   const rest = lines.length - MOST_LINES
