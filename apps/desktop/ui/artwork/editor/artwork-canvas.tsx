@@ -63,7 +63,9 @@ export function ArtworkCanvas({ workspace }: Props) {
             disabled={zoom <= ARTWORK_ZOOM.min}
             onClick={workspace.zoomOut}
           />
-          <output className="w-11 text-center text-sm tabular-nums">{Math.round(zoom * 100)}%</output>
+          <output aria-label="Zoom level" aria-live="off" className="w-11 text-center text-sm tabular-nums">
+            {Math.round(zoom * 100)}%
+          </output>
           <CanvasToolButton
             label="Zoom in"
             icon="plus"

@@ -4,7 +4,6 @@ import { Button } from '../../kit/button.tsx'
 import { FeedbackNotice } from '../../kit/feedback/feedback-notice.tsx'
 import { basename } from '../../kit/file-kinds.ts'
 import { Icon } from '../../kit/icon.tsx'
-import { livenessOf } from '../../kit/feedback/spoken.tsx'
 import { Tooltip } from '../../kit/popups/tooltip.tsx'
 import { WorkspaceMenu } from '../../kit/popups/workspace-menu.tsx'
 import { useUiStore } from '../../state/ui-store.ts'
@@ -53,7 +52,8 @@ function Head({ workspace: { projectId, view } }: Pick<Props, 'workspace'>) {
           </small>
         </Tooltip>
       </div>
-      <p role="status" aria-live={livenessOf(status)} className="zq-hint max-w-36 pe-2 text-end">
+      {/* Changes with each step of a drag. What has to be heard has a notice of its own. */}
+      <p role="status" aria-live="off" className="zq-hint max-w-36 pe-2 text-end">
         {status}
       </p>
     </header>
