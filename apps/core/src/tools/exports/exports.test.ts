@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises'
 import { inflateRawSync } from 'node:zlib'
 import { sha256 } from '@orvenix/common/node/sha256'
 import { MadeExports, PackedFiles } from '@orvenix/model/outputs'
-import { expect } from 'vitest'
+import { expect, vi } from 'vitest'
 import { test } from '../../../../../tests/served-routes.ts'
 import { toolAnswer } from '../../../../../tests/tool-answer.ts'
 import { inspectOutputRevision } from '../../../../desktop/data/inspections/output-revisions.ts'
@@ -50,6 +50,24 @@ test('a package holds what was exported of the saved board, until the board chan
     },
   ])
   expect(await state('exports/Lamp-fabrication.zip')).toBe('inputs-unchanged') // it only packs what there is
+})
+
+test('an export says that the board was saved while it was made', async ({ app: { client, core } }) => {
+  const { id } = await client.createProject('Lamp')
+  await client.writeFile(id, 'board.kicad_pcb', lamp)
+  const project = core.projects.get(id)
+  const read = project.read.bind(project)
+  vi.spyOn(project, 'read').mockImplementation(async (path) => {
+    const data = await read(path)
+    if (path === 'board.kicad_pcb') await client.writeFile(id, path, `${data.toString()}\n`)
+    return data
+  })
+  for (const tool of ['export_gerbers', 'export_dxf', 'export_stencil']) {
+    const { warnings } = pcbToolJson(await toolAnswer(client, tool, { projectId: id }))
+    expect(warnings).toContainEqual({
+      message: expect.stringMatching(/^board\.kicad_pcb has been saved since/) as string,
+    })
+  }
 })
 
 test('a new export takes the place of the last one, and leaves the files of others alone', async ({

@@ -62,7 +62,7 @@ export const exportGerbers = defineTool({
       ? undefined
       : await changedOriginal(at.project, await at.projects.manifest(at.project))
     const warnings = [...result.lacks, ...(original ? [aboutChangedOriginal(original)] : []), ...insteadOfKicad(done)]
-    return { ...saved, warnings: warnings.map((message) => ({ message })) }
+    return { ...saved, warnings: [...saved.warnings, ...warnings.map((message) => ({ message }))] }
   },
 })
 
@@ -80,7 +80,7 @@ export const exportDrill = defineTool({
       byUs: () => inWorker('listHoles', { ...pcb, generatedAt: timestamp() }, at.signal),
     })
     const saved = await saveExports(at, pcb, GERBER_FOLDER, done, (name) => DRILL_FILE.test(name))
-    return { ...saved, warnings: insteadOfKicad(done).map((message) => ({ message })) }
+    return { ...saved, warnings: [...saved.warnings, ...insteadOfKicad(done).map((message) => ({ message }))] }
   },
 })
 
@@ -104,7 +104,7 @@ export const exportPos = defineTool({
     const saved = await saveExports(at, pcb, folder, { ...done, result: [{ name, data: result.data }] })
     const { unwanted } = result
     const message = `${unwanted} of these parts ${unwanted === 1 ? 'is' : 'are'} marked “Do not populate”. Tell your manufacturer.`
-    return { ...saved, warnings: unwanted > 0 ? [{ message }] : [] }
+    return { ...saved, warnings: [...saved.warnings, ...(unwanted > 0 ? [{ message }] : [])] }
   },
 })
 
@@ -254,7 +254,7 @@ export async function saveExports(
   folder: string,
   { result: made, engine, note }: Done<MadeFile[]>,
   replaces: (name: string) => boolean = () => false,
-): Promise<MadeExports> {
+): Promise<MadeExports & { warnings: { message: string }[] }> {
   const { project, prefix } = board
   const paths = made.map(({ name }) => prefix + folder + name)
   const earlier = (await project.files()).flatMap(({ path, generatedAt }) => {
@@ -268,5 +268,7 @@ export async function saveExports(
     const files = made.map(({ name, data }) => board.output(folder + name, data, 'pcb', [pcb]))
     await writer.replaceAll(Object.assign({}, ...earlier.map((path) => ({ [path]: null })), ...files) as NextFiles)
   })
-  return { files: paths, engine, note }
+  const isOld = (await board.digest(PCB_PATH)) !== pcb.sha256
+  const message = `${prefix}${PCB_PATH} has been saved since this export began. Export it again.`
+  return { files: paths, engine, note, warnings: isOld ? [{ message }] : [] }
 }

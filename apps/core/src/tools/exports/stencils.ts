@@ -96,8 +96,9 @@ async function saveStencil(
   if (about.apertureCount === 0) throw new Error('This board has no openings for solder paste.')
   const [first = ''] = made.map(({ name }) => name)
   const kind = first.slice(0, first.lastIndexOf('-') + 1)
-  const { files } = await saveExports(at, pcb, 'exports/', { result: made, engine: 'built-in' }, (name) =>
+  const { files, warnings } = await saveExports(at, pcb, 'exports/', { result: made, engine: 'built-in' }, (name) =>
     name.startsWith(kind),
   )
-  return { path: join(at.project.folder, files[0] ?? ''), files, ...about }
+  const path = join(at.project.folder, files[0] ?? '')
+  return { path, files, ...about, warnings: [...warnings, ...about.warnings] }
 }
