@@ -34,7 +34,7 @@ export function placeReferences(
     const ref = val(field[2])
     const besides = [...yards].flatMap(([other, boxes]) => (other === node ? [] : boxes))
     const taken = [...besides, ...[...own.values()].flat(), ...texts]
-    const [long, high] = [textWidth(ref, LETTERS) + 0.4, LETTERS + 0.5]
+    const [long, high] = roomOf(ref)
     const boxAt = ([x, y, angle]: Spot): Box => {
       const [width, height] = angle ? [high, long] : [long, high]
       return [x - width / 2, y - height / 2, x + width / 2, y + height / 2]
@@ -48,12 +48,8 @@ export function placeReferences(
         (box[0] > room[0] + 0.3 && box[1] > room[1] + 0.3 && box[2] < room[2] - 0.3 && box[3] < room[3] - 0.3)
       return isIn && !taken.some((other) => meet(box, other))
     })
-    const at = pose(node)
-    const [x, y, angle] = free ?? (spots[0] as Spot)
-    // Back into the part's own millimetres.
-    const [ownX, ownY] = worldPoint({ x: 0, y: 0, angle: -at.angle }, x - at.x, y - at.y)
-    const place = [ownX, ownY, angle].map((value) => String(Math.round(value * 1000) / 1000))
-    set(field, 'at', place)
+    const spot = free ?? (spots[0] as Spot)
+    set(field, 'at', [...ownPlace(node, spot), spot[2]].map(String))
     const mirror = children(child(field, 'effects') ?? [], 'justify').filter((justify) => justify.includes('mirror'))
     const font: KicadList = ['font', ['size', String(LETTERS), String(LETTERS)], ['thickness', '0.12']]
     set(field, 'effects', [font, ...mirror])
@@ -62,6 +58,25 @@ export function placeReferences(
     if (free) texts.push(boxAt(free))
     else if (!flag(field, 'hide')) set(field, 'hide', ['yes'])
   }
+}
+
+const roomOf = (ref: string): [long: number, high: number] => [textWidth(ref, LETTERS) + 0.4, LETTERS + 0.5]
+
+/** In the part's own millimetres. */
+function ownPlace(node: KicadList, [x, y]: Spot): number[] {
+  const at = pose(node)
+  const own = worldPoint({ x: 0, y: 0, angle: -at.angle }, x - at.x, y - at.y)
+  return own.map((value) => Math.round(value * 1000) / 1000)
+}
+
+/** Whether a reference stands just where `placeReferences` puts them: one that its designer has placed hardly ever does. */
+function isPlacedHere(node: KicadList): boolean {
+  const field = referenceOf(node)
+  if (!field || lettersOf(node) !== LETTERS) return false
+  const spots = spotsAround(around(printed(node)), ...roomOf(val(field[2])))
+  return spots.some((spot) =>
+    ownPlace(node, spot).every((own, axis) => Math.abs(own - num(field, 'at', axis + 1)) < 0.002),
+  )
 }
 
 /** In millimetres: no reference is farther from its part. */
@@ -76,7 +91,7 @@ export function withClearReferences(scene: BoardScene, moved: ReadonlySet<string
   const changed = new Map<KicadNode, KicadList>()
   for (const [name, part] of partsByOwnName(scene.parts)) {
     const [text] = moved.has(name) ? referenceBox(part.node) : []
-    if (!text || lettersOf(part.node) !== LETTERS) continue
+    if (!text || !isPlacedHere(part.node)) continue
     const near = scene.parts.filter(
       (other) => other !== part && other.flipped === part.flipped && !apart(grown(part.box, NEAR), other.box),
     )
