@@ -30,6 +30,8 @@ test('a board is saved, changed and compared, and each change is shown in its dr
   await button('Save comparison point').click()
   await shown('Comparison point saved. Make a change, then compare it with Current files.')
   await call('pcb_place', { placements: [{ reference: 'D1', position: { x: 137, y: 77 }, rotation: 0 }] })
+  await call('board_revision_checkpoint', { label: 'From another window' })
+  await expect.element(page.getByLabelText('From revision')).toHaveTextContent('From another window')
   await button('Compare').click()
   await expect.element(page.getByText(/^Saved comparison · .* 1 moved/)).toBeVisible()
 

@@ -1,6 +1,6 @@
 import type { BoardDiffReport } from '@orvenix/model/board-diff'
 import { useEffect, useEffectEvent, useReducer, useState } from 'react'
-import { useRefreshProjectFiles } from '../../../data/accessors/projects.ts'
+import { useBoardSources, useRefreshProjectFiles } from '../../../data/accessors/projects.ts'
 import { useRunTool } from '../../../data/accessors/tool-runs.ts'
 import { type BoardRef, boardArguments } from '../../../data/connection/board-ref.ts'
 import { toolFailure } from '../../../data/inspections/tool-reply.ts'
@@ -34,7 +34,7 @@ export function useRevisions({ board, sourceLabel, scopeReady, report }: Subject
   const [isPointSaved, setPointSaved] = useState(false)
 
   const { projectId } = board
-  const isListing = listing.state.status === 'running'
+  const isListing = listing.state.status === 'running' && !choice.isListed // again, it holds up nobody
   const isSaving = saving.state.status === 'running'
   const isComparing = comparing.state.status === 'running' || isReading
   const isBusy = isListing || isSaving || isComparing
@@ -54,7 +54,9 @@ export function useRevisions({ board, sourceLabel, scopeReady, report }: Subject
     if (toolFailure(ended) === null) tell({ type: 'listed', revisions: revisionsFrom(ended.result) })
   }
   const load = useEffectEvent(() => void loadRevisions())
-  useEffect(() => load(), [scopeReady, listing.run])
+  // Other windows and agents save points, too: whatever is told of the boards then is read again.
+  const { dataUpdatedAt } = useBoardSources(projectId)
+  useEffect(() => load(), [scopeReady, listing.run, dataUpdatedAt])
 
   const savePoint = async () => {
     if (!canAct || !isActiveProject(projectId)) return
