@@ -6,6 +6,7 @@ import { orderReadiness } from '../design/order.ts'
 import { orderPlan } from '../design/order-plan.ts'
 import { dependencyRevision } from '../design/output-dependencies.ts'
 import { projectStatus } from '../design/project-status.ts'
+import { withSavedLinks } from '../part-links/mapped-links.ts'
 import { type Env, jsonBody } from '../base/request.ts'
 
 export const boardRoutes = ({ projects, boardMeasurements }: Pick<Core, 'projects' | 'boardMeasurements'>) =>
@@ -14,7 +15,7 @@ export const boardRoutes = ({ projects, boardMeasurements }: Pick<Core, 'project
       const project = projects.get(c.req.param('id'))
       const { name } = await projects.manifest(project)
       await project.follow()
-      return c.json(await inspectBoardSources(project, name))
+      return c.json(await withSavedLinks(await inspectBoardSources(project, name), project))
     })
     .get('/projects/:id/status', async (c) => {
       const project = projects.get(c.req.param('id'))

@@ -20,7 +20,7 @@ const PROJECT_DATA = {
   notes: NO_PICTURE,
   comments: NO_PICTURE,
   // Nobody can work on a board while these are fetched, and an agent may write notes and reports all the time.
-  'board-sources': BOARDS,
+  'board-sources': new RegExp(`${BOARDS.source}|(?:^|/)tallvine\\.connections\\.json$`),
   'pcb-parts': BOARDS,
   'pcb-outline': BOARDS,
   'pcb-preview-revision': BOARDS,

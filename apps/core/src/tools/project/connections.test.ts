@@ -45,6 +45,20 @@ test('a wrong connection of a product is told, and leaves its boards and the oth
   ])
 })
 
+test('the map of a product shows what its tools have connected, once', async ({ app: { client } }) => {
+  const { id, call, write } = await project(client)
+  const base = { boardPath: 'base/board.kicad_pcb', ref: 'J2' }
+  await write(base.boardPath, connectorBoard({ ref: base.ref, nets: ['GND'] }))
+  const product = assemblyOf('base', 'sensor')
+  await write('tallvine.assembly.json', JSON.stringify(product))
+  await call('connection_add', { a: base, b: sensor })
+  const shown = async () => (await client.inspectBoardSources(id)).assembly?.connections
+  const connections = await shown()
+  expect(connections).toMatchObject([{ name: 'J2 – J7', a: { connector: 'J2' }, b: { connector: 'J7' } }])
+  await write('tallvine.assembly.json', JSON.stringify({ ...product, connections }))
+  expect(await shown()).toEqual(connections)
+})
+
 test('a connection asks to be looked at again when one of its parts has changed', async ({ app: { client } }) => {
   const { call, write, state } = await project(client)
   expect(
