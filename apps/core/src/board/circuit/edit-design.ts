@@ -43,6 +43,13 @@ export interface DesignEdit {
   feed?: string[] | undefined
 }
 
+/** `left` are the ids of parts to which the next routing fits old tracks. */
+interface EditedDesign {
+  files: Record<string, string>
+  notes: string[]
+  left: string[]
+}
+
 /**
  * Changes parts where they are drawn, whoever has drawn them, and has the board follow. Nothing is written when another pin
  * would change its net.
@@ -51,7 +58,7 @@ export async function editDesign(
   { parts, remove, names, feed = [] }: DesignEdit,
   read: (path: string) => Promise<string | undefined>,
   libraries: PartSources,
-): Promise<{ files: Record<string, string>; notes: string[] }> {
+): Promise<EditedDesign> {
   const before = await readSchematic(read)
   const drawn = before.sheets.flatMap(({ root }) => children(child(root, 'lib_symbols') ?? [], 'symbol'))
   const symbols = new SymbolLibrary(libraries.symbols, drawn)
@@ -165,8 +172,12 @@ export async function editDesign(
   notes.push(...unfedNote(supplies.unfed))
   const board = given
     ? await followed(given, { parts: edits, remove }, { before, after }, footprints, read)
-    : { files: {}, notes: [] }
-  return { files: { ...files, ...board.files }, notes: [...notes, ...openPins(before, after, moved), ...board.notes] }
+    : { files: {}, notes: [], left: [] }
+  return {
+    files: { ...files, ...board.files },
+    notes: [...notes, ...openPins(before, after, moved), ...board.notes],
+    left: board.left,
+  }
 }
 
 /** The board after some parts of its schematic have changed. */
@@ -176,7 +187,7 @@ async function followed(
   { before, after }: Record<'before' | 'after', Schematic>,
   footprints: FootprintLibrary,
   read: (path: string) => Promise<string | undefined>,
-): Promise<{ files: Record<string, string>; notes: string[] }> {
+): Promise<EditedDesign> {
   const onBoard = new Set(given.scene.parts.map(({ ref }) => ref))
   const offBoard = new Set(
     after.sheets.flatMap(({ symbols: all }) => all.flatMap((symbol) => (symbol.onBoard ? [] : [symbol.ref]))),
@@ -210,6 +221,7 @@ async function followed(
       ...(board.lifted > 0 ? [liftedNote(board.lifted)] : []),
       ...notes,
     ],
+    left: board.moved,
   }
 }
 

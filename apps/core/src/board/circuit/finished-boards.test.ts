@@ -3,6 +3,7 @@ import { existsSync, readFileSync } from 'node:fs'
 import { child, type KicadList, type KicadNode, parse, serialize, val } from '@orvenix/common/kicad/tree'
 import { apart, bounds, edges, type Point } from '@orvenix/common/polygons'
 import { expect, test } from 'vitest'
+import { inSlices } from '../../base/jobs.ts'
 import { checkPcb } from '../checks/check-pcb.ts'
 import { checkSchematic } from '../checks/check-schematic.ts'
 import { designRules } from '../pcb/rules.ts'
@@ -29,8 +30,8 @@ function design(name: string, changed: (board: string) => string = (text) => tex
     since[path] ?? (existsSync(new URL(path, folder)) ? readFileSync(new URL(path, folder), 'utf8') : undefined)
   const saved = changed(file('board.kicad_pcb') ?? '')
   const read = (path: string) => Promise.resolve(path === 'board.kicad_pcb' ? saved : file(path))
-  const told = ({ files, notes }: Awaited<ReturnType<typeof editDesign>>) => {
-    return { text: files['board.kicad_pcb'] ?? saved, files, notes }
+  const told = ({ files, notes, left }: Awaited<ReturnType<typeof editDesign>>) => {
+    return { text: files['board.kicad_pcb'] ?? saved, files, notes, left }
   }
   return {
     saved,
@@ -202,6 +203,20 @@ test.each([
     expect.stringMatching(/^Tracks and vias that led only there are gone/),
     'Open now: VBUS. Route the board.',
   ])
+})
+
+test('tracks that a larger footprint comes too near to are laid anew', async () => {
+  const { text, left } = await design('USB timer').edit({
+    parts: [{ ref: 'R5', footprint: 'Resistor_SMD:R_0805_2012Metric' }],
+  })
+  const rules = designRules(readBoard(text).root, {})
+  const faults = async (board: string) =>
+    (await finished(checkPcb(readBoard(board), rules))).violations.flatMap(({ type, severity }) =>
+      severity === 'error' ? [type] : [],
+    )
+  expect(await faults(text)).toContain('clearance')
+  const run = (steps: Parameters<Parameters<typeof routedBoard>[3]>[0]) => inSlices(steps, new AbortController().signal)
+  expect(await faults((await routedBoard(text, rules, randomUUID, run, new Set(left))).text)).toEqual([])
 })
 
 test('a new part may have the footprint of another one, which no library knows, also from the back', async () => {

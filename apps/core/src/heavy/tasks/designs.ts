@@ -49,7 +49,7 @@ export const designs = {
     const read = readerOf(at)
     const edit = { parts: footprints, remove: [], names: {} }
     const design = footprints.length > 0 ? await editDesign(edit, read, librariesOf(libraries, at)) : undefined
-    if (sides.length === 0 && design) return { ...design, left: [] }
+    if (sides.length === 0 && design) return design
     const readChanged = (path: string) => {
       const changed = design?.files[path]
       return changed === undefined ? read(path) : Promise.resolve(changed)
@@ -58,7 +58,7 @@ export const designs = {
     return {
       files: { ...design?.files, ...board.files },
       notes: [...new Set([...(design?.notes ?? []), ...board.notes])],
-      left: board.left,
+      left: [...(design?.left ?? []), ...board.left],
     }
   },
 

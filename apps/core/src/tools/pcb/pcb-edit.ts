@@ -42,9 +42,5 @@ export const pcbEdit = defineTool({
       .filter(Boolean)
       .join('\n'),
   job: true,
-  async run(edit, at) {
-    const { left, ...done } = await changeDesign(at, 'editBoard', { edit: { ...edit, sides: [] } })
-    at.routeRuns.leave(at.board, left)
-    return done
-  },
+  run: (edit, at) => changeDesign(at, 'editBoard', { edit: { ...edit, sides: [] } }),
 })

@@ -35,8 +35,7 @@ export const pcbFootprint = defineTool({
     const sides = parts.flatMap(({ reference, side }) => (side ? [{ reference, side }] : []))
     if (footprints.length > 0 && !(await at.board.find(SCHEMATIC_PATH)))
       throw new Error('A footprint belongs to the schematic, and this board has none. Change it in KiCad.')
-    const { kept, files, notes, left } = await changeDesign(at, 'exchangeParts', { footprints, sides })
-    at.routeRuns.leave(at.board, left)
+    const { kept, files, notes } = await changeDesign(at, 'exchangeParts', { footprints, sides })
     return { kept, files, notes: [...footprints.map(({ ref, footprint }) => `${ref} has ${footprint}.`), ...notes] }
   },
 })

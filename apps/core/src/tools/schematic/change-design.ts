@@ -48,14 +48,14 @@ const TASKS = {
   exchangeParts: 'exchanging-parts',
 }
 type DesignTask = keyof typeof TASKS
-type Changed<Name extends DesignTask> = Omit<Awaited<ReturnType<Tasks[Name]>>, 'files'>
+type Changed<Name extends DesignTask> = Omit<Awaited<ReturnType<Tasks[Name]>>, 'files' | 'left'>
 
 /**
  * Has a task write new files for a board, and saves them together: none of them if somebody else has saved one that it has
  * read. The old ones are kept.
  */
 export async function changeDesign<Name extends DesignTask>(
-  { board, project, signal, kicad }: ToolContext,
+  { board, project, signal, kicad, routeRuns }: ToolContext,
   name: Name,
   input: Omit<Parameters<Tasks[Name]>[0], 'libraries'>,
 ): Promise<Changed<Name> & z.infer<typeof ChangedDesign>> {
@@ -70,7 +70,7 @@ export async function changeDesign<Name extends DesignTask>(
       return known.get(path)?.data.toString()
     }
     const work = { ...input, libraries: await librariesAt({ board, project, kicad }) } as Parameters<Tasks[Name]>[0]
-    const { files, ...about } = await inWorker(name, work, signal, { read })
+    const { files, left, ...about } = await inWorker(name, work, signal, { read })
     const changed = Object.entries(files).filter(([path, text]) => text !== known.get(path)?.data.toString())
     for (const [path] of changed) {
       if ((await project.sha256(board.prefix + path)) !== known.get(path)?.sha256)
@@ -80,6 +80,7 @@ export async function changeDesign<Name extends DesignTask>(
     const next: NextFiles = pcb ? { [board.prefix + PCB_PATH]: pcb.data } : {}
     for (const [path, text] of changed) next[board.prefix + path] = text
     const kept = await replaceFiles(project, writer, TASKS[name], next)
+    routeRuns.leave(board, left)
     const saved = changed.map(([path]) => board.prefix + path)
     return {
       ...about,

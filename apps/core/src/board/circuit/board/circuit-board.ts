@@ -7,6 +7,7 @@ import { designRules } from '../../pcb/rules.ts'
 import type { BoardPart, BoardScene } from '../../pcb/scene.ts'
 import { BoardDraft } from '../../route/board-draft.ts'
 import { schematicNets } from '../../schematic/schematic-nets.ts'
+import { writtenId } from '../../read.ts'
 import type { Schematic } from '../../schematic/schematic.ts'
 import { type Circuit, isGround } from '../circuit.ts'
 import type { FootprintLibrary } from '../parts/footprint-library.ts'
@@ -46,6 +47,8 @@ export interface BuiltBoard {
   /** Nets which some pads have left, and how many of their tracks and vias have led only there. */
   left: ReadonlySet<string>
   lifted: number
+  /** The ids of parts whose pads are new or lie elsewhere. */
+  moved: string[]
   /** Nets that have another name now. */
   renamed: ReadonlyMap<string, string>
 }
@@ -140,6 +143,7 @@ export async function circuitBoard(
     beside,
     idle: parts.flatMap(({ ref, isIdle }) => (isIdle ? [ref] : [])),
     left: leftNets,
+    moved: parts.flatMap(({ ref, isOther, node }) => (isOther || moving.has(ref) ? writtenId(node) || [] : [])),
     lifted: [...drawn.scene.tracks, ...drawn.scene.vias].filter(({ node }) => !kept.has(node)).length,
     renamed: nets.renamed,
   }
