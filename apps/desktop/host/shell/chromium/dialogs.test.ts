@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, mkdtempSync, rmSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
@@ -14,6 +14,8 @@ test('a typed folder is found below ~, and a new one is made only when the user 
     chooseFolder('Choose', async ({ text }) => (text ? { button: 1, text: path } : { button: create, text: '' }))
 
   expect(await choose('~/boards')).toBe(join(home, 'boards'))
+  writeFileSync(join(home, 'boards/lamp.kicad_pcb'), '')
+  expect(await choose('~/boards/lamp.kicad_pcb')).toBe(join(home, 'boards'))
   expect(await choose('~/baords')).toBeNull()
   expect(existsSync(join(home, 'baords'))).toBe(false)
   expect(await choose('new/lamp', 1)).toBe(join(home, 'new/lamp'))

@@ -1,7 +1,7 @@
 import { execFile } from 'node:child_process'
-import { existsSync, mkdirSync } from 'node:fs'
+import { mkdirSync, statSync } from 'node:fs'
 import { homedir } from 'node:os'
-import { resolve } from 'node:path'
+import { dirname, resolve } from 'node:path'
 import { promisify } from 'node:util'
 import type { PageAnswer, PageQuestion } from '../../../bridge/contract/start-script.ts'
 import type { FileFilter } from '../shell.ts'
@@ -81,7 +81,9 @@ export async function chooseFolder(
   const { button, text } = await ask({ title, buttons, defaultId: 1, cancelId: 0, text: homedir() })
   if (button !== 1 || !text.trim()) return null
   const folder = resolve(homedir(), text.trim().replace(/^~(?=[/\\]|$)/, '.'))
-  if (!existsSync(folder)) {
+  const found = statSync(folder, { throwIfNoEntry: false })
+  if (found?.isFile()) return dirname(folder) // the path of a board, as file managers copy it
+  if (!found) {
     const message = `There is no folder ${folder}. Create it?`
     const answer = await ask({ title, message, buttons: ['Cancel', 'Create folder'], defaultId: 0, cancelId: 0 })
     if (answer.button !== 1) return null
