@@ -33,6 +33,8 @@ export class Jobs {
   /** In the order of their start. */
   readonly #jobs: Job[]
   readonly #running = new Map<Job, AbortController>()
+  /** Jobs whose result others may want as well, by what it follows from. */
+  readonly #shared = new Map<string, { job: Job; over: Promise<unknown> }>()
 
   constructor(home: string, events: EventHub) {
     this.#events = events
@@ -55,13 +57,20 @@ export class Jobs {
   /**
    * Runs the work, and gives the job as soon as it has ended or has taken longer than a caller likes to wait. A caller with
    * a `signal` waits to the end, and cancels the job with it. Of work that `isMinor` nobody hears unless it takes so long.
+   * `same` names all that the result follows from: who asks for that again while it is made gets the same job.
    */
   async start(
     kind: string,
     projectId: string | null,
     work: (at: JobContext) => Promise<unknown>,
-    { signal, isMinor = false }: { signal?: AbortSignal | undefined; isMinor?: boolean } = {},
+    { signal, isMinor = false, same }: { signal?: AbortSignal | undefined; isMinor?: boolean; same?: string } = {},
   ): Promise<Job> {
+    const patience = new Promise((resolve) => setTimeout(resolve, PATIENCE_MS))
+    const shared = same === undefined ? undefined : this.#shared.get(same)
+    if (shared && !shared.job.endedAt) {
+      await Promise.race([shared.over, patience])
+      return shared.job
+    }
     const job: Job = {
       id: randomUUID(),
       kind,
@@ -97,7 +106,10 @@ export class Jobs {
           this.#end(job, { status: error instanceof NoLongerNeeded ? 'cancelled' : 'failed', error: messageOf(error) }),
       )
     const over = signal ? orAborted(signal, ended).catch(() => this.#cancel(job)) : ended
-    const patience = new Promise((resolve) => setTimeout(resolve, PATIENCE_MS))
+    if (same !== undefined) {
+      this.#shared.set(same, { job, over })
+      void over.then(() => this.#shared.get(same)?.job === job && this.#shared.delete(same))
+    }
     await Promise.race([over, patience])
     if (!job.endedAt) {
       if (!this.#isListed(job)) list()

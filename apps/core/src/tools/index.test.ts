@@ -27,6 +27,7 @@ const tools = [
     answer: z.object({ turns: z.int() }),
     summary: ({ turns }) => `Wait ${turns} turns`,
     job: true,
+    isShared: ({ turns }) => turns > 2,
     async run({ turns }, { signal, progress }) {
       progress(0.5, 'Half way')
       for (let turn = 0; turn < turns; turn++) await once(end, 'wait', { signal })
@@ -151,6 +152,22 @@ test('a long call goes on as a job that can be watched, cancelled, and found aft
     [endless.jobId]: 'cancelled',
   })
   app.core.jobs.cancel(last.jobId)
+})
+
+test('what several windows ask for at once is made once', async ({ app }) => {
+  const { id } = await app.core.projects.create({ name: 'Timer' })
+  const start = async (turns: number): Promise<unknown> =>
+    (await app.read('/tools/wait', { method: 'POST', json: { args: { turns }, project: id } })).jobId
+  const [first, second, other] = await Promise.all([start(3), start(3), start(4)])
+  expect(second).toBe(first)
+  expect(other).not.toBe(first)
+  expect(await start(2)).not.toBe(await start(2))
+
+  app.core.jobs.cancel(String(first))
+  const next = await start(3)
+  expect(next).not.toBe(first)
+  expect(await start(3)).toBe(next)
+  for (const job of app.core.jobs.list()) app.core.jobs.cancel(job.id)
 })
 
 test('minor work is listed only when it takes long', async ({ app: { core } }) => {

@@ -208,7 +208,9 @@ export async function callTool(
   const refusal = (text: string): ToolResult => ({ text, json: _board && { _board }, isError: true })
 
   if (tool.job && !tool.isQuick?.(args)) {
-    const job = await jobs.start(tool.name, project.id, run, { signal, isMinor: tool.job === 'if long' })
+    const isShared = !signal && tool.isShared?.(args)
+    const same = isShared ? JSON.stringify([tool.name, project.id, selection, args]) : undefined
+    const job = await jobs.start(tool.name, project.id, run, { signal, isMinor: tool.job === 'if long', same })
     if (job.status === 'done') return { result: job.result as ToolResult }
     // Callers that tell failures by their status show no other text than that of a job.
     const isTold = signal !== undefined || !tool.refusedWith

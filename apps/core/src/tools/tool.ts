@@ -75,6 +75,8 @@ export interface Tool<Args = unknown, Answer extends object = object> {
   job?: true | 'if long'
   /** Whether a tool that may take long answers these arguments at once all the same. */
   isQuick?(args: Args): boolean
+  /** Whether screens that ask for the same while it is made get the same job. */
+  isShared?(args: Args): boolean
   /** Agents aren't offered it: its answer is megabytes of shapes, or only means something to a screen. */
   forScreens?: true
   /** Its callers read the result itself where they read that of other tools in `result`. */

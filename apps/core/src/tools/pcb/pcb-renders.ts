@@ -67,6 +67,8 @@ export const renderGlb = defineTool({
   readOnly: true,
   savesFiles: true,
   job: true,
+  // Each window that shows the board asks for it once the board is saved.
+  isShared: ({ expectedSourceSha256: expected }) => expected !== undefined,
   async run({ expectedSourceSha256: expected, localModelsOnly }, at) {
     const { board, signal, kicad: choice } = at
     const pcb = await expectedPcb(board, expected)
