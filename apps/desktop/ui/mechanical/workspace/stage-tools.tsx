@@ -3,6 +3,7 @@ import { useStore } from 'zustand'
 import { Button } from '../../kit/button.tsx'
 import { ZoomTools } from '../../kit/bars/zoom-tools.tsx'
 import { CanvasToolButton } from '../../kit/bars/canvas-tool-button.tsx'
+import { cn } from '../../kit/cn.ts'
 import { useRovingFocus } from '../../kit/focus/roving-focus.ts'
 import { Slider } from '../../kit/fields/slider.tsx'
 import { MechanicalViewCube } from '../embed/mechanical-view-cube.tsx'
@@ -146,7 +147,8 @@ export function HelpLine({ workspace: { readings, view } }: Props) {
   const explode = useStore(view, (shown) => shown.explode)
   const mode = useStore(view, (shown) => shown.mode)
   const measured = useStore(readings, (reading) => reading.measured)
-  return <p className="zq-mechanical-help zq-hint">{text()}</p>
+  const isAboutKeys = mode !== 'measure' && explode === 0
+  return <p className={cn('zq-mechanical-help zq-hint', isAboutKeys && 'max-[480.01px]:hidden')}>{text()}</p>
 
   function text(): string {
     if (mode === 'measure') {

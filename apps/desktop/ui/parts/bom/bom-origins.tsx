@@ -32,7 +32,7 @@ export function BomOrigins({ snapshot, lines, open, onOpenChange, hardwareState,
   return (
     <details
       open={open}
-      className="min-w-0 flex-none open:basis-full"
+      className="max-w-full min-w-0 flex-none open:basis-full"
       onToggle={({ currentTarget }) => currentTarget.open !== open && onOpenChange(currentTarget.open)}
     >
       <DisclosureSummary

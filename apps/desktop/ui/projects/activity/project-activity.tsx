@@ -29,13 +29,15 @@ export function ProjectActivity({ projectId }: { projectId: string }) {
         >
           <Icon name="activity" width={16} height={16} aria-hidden />
           <span className="max-[1100.01px]:sr-only">Activity</span>
-          {/* Over the corner and beside the word, so that the header stays as it is while tasks come and go. */}
-          <span className="absolute -top-1 left-[calc(100%-0.75rem)] flex items-center gap-0.5 rounded-full bg-panel">
-            {busy > 0 && <Badge tone="accent">{busy}</Badge>}
-            {jobs.attention.length > 0 && (
-              <Icon name="warning" width={14} height={14} className="text-warning" aria-hidden />
-            )}
-          </span>
+          {/* Over the corners, so that the header stays as it is while tasks come and go. */}
+          {jobs.attention.length > 0 && (
+            <Icon name="warning" width={14} height={14} className="absolute -top-0.5 left-0 text-warning" aria-hidden />
+          )}
+          {busy > 0 && (
+            <span className="absolute -top-1 left-[calc(100%-0.75rem)] flex rounded-full bg-panel">
+              <Badge tone="accent">{busy}</Badge>
+            </span>
+          )}
         </Button>
       </Tooltip>
       <span role="status" className="sr-only">

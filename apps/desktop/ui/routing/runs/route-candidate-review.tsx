@@ -125,7 +125,7 @@ function Review({ review, candidate, enabled, boardName, onClose, onOpenPcb, onA
         <DisclosureSummary icon="info" label="Routing metrics" variant="compact" />
         <pre className="px-2 py-1 text-sm whitespace-pre-wrap select-text">{review.quality}</pre>
       </details>
-      {!applied && (
+      {canApply && (
         <p className="text-sm text-muted">
           Apply saves this candidate over the current PCB. Refresh its drawing, models and electrical checks afterward.
           Routing does not mark the design as checked.
