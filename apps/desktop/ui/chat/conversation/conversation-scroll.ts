@@ -1,6 +1,7 @@
 import type { MessageRecord } from '@orvenix/model/threads'
 import { useCallback, useEffect, useLayoutEffect, useRef } from 'react'
 import { userIsTyping } from '../../kit/focus/keys.ts'
+import { prefersStillness } from '../../kit/stillness.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 
 const NEAR_END = 80
@@ -73,8 +74,9 @@ export function useConversationScroll({ messages, revealedId, isSending, questio
     followsEnd.current = false
     message.classList.add('zq-search-highlight')
     comeNear(list.current, message)
+    const behavior = prefersStillness() ? 'instant' : 'smooth'
     // It also tells the first size. What comes below the list a moment later would cover the message.
-    const listSizes = new ResizeObserver(() => message.scrollIntoView({ block: 'center', behavior: 'smooth' }))
+    const listSizes = new ResizeObserver(() => message.scrollIntoView({ block: 'center', behavior }))
     listSizes.observe(list.current)
     const timer = setTimeout(() => useUiStore.getState().setFocusMessageId(null), HIGHLIGHT_MS)
     return () => {

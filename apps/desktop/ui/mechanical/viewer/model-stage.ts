@@ -17,6 +17,7 @@ import { disposeModel } from '../three/dispose-model.ts'
 import { BoardInspectionMaterials } from '../three/materials.ts'
 import { pointerRay } from '../three/pointer-ray.ts'
 import { PreviewFrames } from '../three/preview-frames.ts'
+import { prefersStillness } from '../../kit/stillness.ts'
 import { alignBoardCamera, type BoardView, lookStraight } from './board-view.ts'
 import { BoardComponentVisibility, modelObjectVisible, ModelPartTint } from './model-parts.ts'
 import { Studio } from './studio.ts'
@@ -340,7 +341,7 @@ export class ModelStage {
     this.#stopMotion()
     const { dataset } = this.#studio.surface
     const from = { target: this.#controls.target.clone(), position: this.#controls.object.position.clone() }
-    const isStill = !isAnimated || matchMedia('(prefers-reduced-motion: reduce)').matches
+    const isStill = !isAnimated || prefersStillness()
     const start = performance.now()
     const step = () => {
       const done = isStill ? 1 : Math.min(1, (performance.now() - start) / MOTION_MS)

@@ -1,4 +1,5 @@
 import { type UIEvent, useCallback, useEffect, useEffectEvent, useRef } from 'react'
+import { prefersStillness } from '../../kit/stillness.ts'
 import type { PartsView } from '../../state/tables.ts'
 
 interface Options {
@@ -66,8 +67,7 @@ export function useBomScroll({ isThere, view, remember }: Options) {
         once: true,
         signal,
       })
-      const isStill = matchMedia('(prefers-reduced-motion: reduce)').matches
-      page.scrollTo({ top: target(), behavior: isStill ? 'instant' : 'smooth' })
+      page.scrollTo({ top: target(), behavior: prefersStillness() ? 'instant' : 'smooth' })
     }, []),
   }
 }

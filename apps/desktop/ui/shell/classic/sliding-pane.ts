@@ -1,10 +1,9 @@
 import { useLayoutEffect, useRef, useState } from 'react'
 import { usePanelRef } from 'react-resizable-panels'
+import { prefersStillness } from '../../kit/stillness.ts'
 
 /** As long as `--zq-slide`, in which the style sheet moves the panes. */
 const SLIDE_MS = 240
-
-const prefersStillness = () => matchMedia('(prefers-reduced-motion: reduce)').matches
 
 /** Slides one collapsible pane open and shut as `open` says, and tells the owner when the user has done so by dragging. */
 export function useSlidingPane(open: boolean, setOpen: (open: boolean) => void) {
