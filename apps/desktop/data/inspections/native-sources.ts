@@ -30,3 +30,7 @@ export function nativeSourceCandidates(
     .toSorted(compareTexts)
     .slice(0, MAX_CANDIDATES)
 }
+
+/** Whether the folder has sheets in the format before KiCad 6, which nothing here reads. */
+export const hasOldSheets = (files: readonly { path: string }[], directory: string): boolean =>
+  files.some(({ path }) => path.startsWith(directoryPrefix(directory)) && path.endsWith('.sch'))

@@ -1,4 +1,3 @@
-import { directoryPrefix } from '@orvenix/common/project-paths'
 import { messageOf } from '@orvenix/common/message-of'
 import type { ProjectBoardSources } from '@orvenix/model/assembly'
 import { useEffect, useRef, useState } from 'react'
@@ -6,7 +5,7 @@ import { type AssistantRun, useProjectAssistantRuns } from '../../../data/access
 import { useProject } from '../../../data/accessors/projects.ts'
 import { useCore } from '../../../data/connection/provider.tsx'
 import type { AssemblySelection } from '../../../data/inspections/assembly.ts'
-import { nativeSourceCandidates } from '../../../data/inspections/native-sources.ts'
+import { hasOldSheets, nativeSourceCandidates } from '../../../data/inspections/native-sources.ts'
 import { Button } from '../../kit/button.tsx'
 import { DisclosureSummary } from '../../kit/disclosure-summary.tsx'
 import { EmptyState } from '../../kit/feedback/empty-state.tsx'
@@ -142,9 +141,6 @@ export function MissingNativeSource(props: Props) {
     </EmptyState>
   )
 }
-
-const hasOldSheets = (files: readonly { path: string }[], directory: string) =>
-  files.some(({ path }) => path.startsWith(directoryPrefix(directory)) && path.endsWith('.sch'))
 
 const AgentAtWork = ({ label, onOpen }: { label: string; onOpen: () => void }) => (
   <EmptyState icon="sparkles" title="Assistant is working" action={<Button onClick={onOpen}>Open conversation</Button>}>

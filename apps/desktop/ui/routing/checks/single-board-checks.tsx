@@ -1,5 +1,6 @@
 import { useMemo, useRef, useState } from 'react'
 import { filterCheckFindings } from '../../../data/inspections/check-reports.ts'
+import { hasOldSheets } from '../../../data/inspections/native-sources.ts'
 import { Button } from '../../kit/button.tsx'
 import { EmptyState } from '../../kit/feedback/empty-state.tsx'
 import { LoadError } from '../../kit/feedback/load-error.tsx'
@@ -180,10 +181,13 @@ function SourceNote({ project, hasPcb, hasSchematic }: SingleBoard) {
     return <LoadError title="Could not inspect saved design files" onRetry={() => void project.refetch()} />
   }
   if (!project.data || (hasPcb && hasSchematic)) return null
+  const noSchematic = hasOldSheets(project.data.files, '.')
+    ? 'The schematic is in the format of KiCad 5. Save it in a newer KiCad to check it; PCB checks are available.'
+    : 'No saved schematic yet. PCB checks are available; electrical rule checking needs a schematic.'
   return (
     <p className="text-muted">
       {hasPcb
-        ? 'No saved schematic yet. PCB checks are available; electrical rule checking needs a schematic.'
+        ? noSchematic
         : hasSchematic
           ? 'No saved PCB yet. Schematic checks are available; PCB design rules need a board.'
           : 'Save a PCB or schematic to start checking your design.'}
