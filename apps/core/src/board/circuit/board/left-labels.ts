@@ -9,6 +9,8 @@ import { listed } from './new-troubles.ts'
 
 /** In millimetres: what is printed so near to a part may say what that is. */
 const BESIDE = 1.5
+/** As many letters as it takes to find a text again. */
+const LONGEST = 40
 
 /** What the board itself prints beside parts that have moved away from there, in a sentence. */
 export function labelsLeftBehind(references: Iterable<string>, before: BoardScene, now: BoardScene): string[] {
@@ -24,7 +26,7 @@ export function labelsLeftBehind(references: Iterable<string>, before: BoardScen
       gap: BESIDE,
     })
     return [...references].includes(name) && gapBetween(label, moved.get(name)!.box) > Math.max(gap, BESIDE)
-      ? [`${name} stood beside "${text.replaceAll('\n', ' ')}"`]
+      ? [`${name} stood beside "${text.replaceAll('\n', ' ').slice(0, LONGEST)}"`]
       : []
   })
   return left.length > 0 ? [`Texts of the board stay where they are: ${listed(left)}.`] : []
