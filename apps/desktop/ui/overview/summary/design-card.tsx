@@ -1,4 +1,5 @@
 import { Button } from '../../kit/button.tsx'
+import { cn } from '../../kit/cn.ts'
 import { Icon } from '../../kit/icon.tsx'
 import { Toolbar } from '../../kit/bars/toolbar.tsx'
 import { WorkspaceMenu } from '../../kit/popups/workspace-menu.tsx'
@@ -47,7 +48,7 @@ export function DesignCard({ projectId, name, design, image, status, surface, se
               src={image.url}
               alt={`${name} ${image.candidate?.kind === 'top' ? 'saved top render' : 'saved board preview'}`}
               draggable={false}
-              className={image.candidate?.kind === 'schematic' ? 'bg-(--zq-paper)' : undefined}
+              className={cn('p-6', image.candidate?.kind === 'schematic' && 'bg-(--zq-paper)')}
               onError={image.onError}
             />
           ) : (

@@ -65,12 +65,12 @@ function OrderReview({ projectId }: { projectId: string }) {
 
   return (
     <div data-testid="order-flow" className="zq-page h-full">
-      <div className="flex items-center gap-3">
+      <div className="zq-float zq-toolbar mt-0.5 w-fit">
         <Button variant="ghost" size="sm" onClick={() => useUiStore.getState().setOrderFlowOpen(false)}>
           <Icon name="chevronLeft" width={16} height={16} aria-hidden />
           Back to project
         </Button>
-        {readiness && !isError && <span className="text-sm text-muted">Manufacturing</span>}
+        {readiness && !isError && <span className="px-2 text-sm text-muted">Manufacturing</span>}
       </div>
       {isPending ? (
         <p role="status" className="zq-late mt-16 flex items-center justify-center gap-2 text-muted">
@@ -80,7 +80,7 @@ function OrderReview({ projectId }: { projectId: string }) {
       ) : isError ? (
         <LoadError title="Could not check ordering requirements" onRetry={() => void order.refetch()} />
       ) : (
-        <div className="mx-auto mt-4 flex max-w-4xl flex-col gap-5">
+        <div className="mt-4.5 flex flex-col gap-5">
           <PageHead
             title="Order review"
             text="Prepare your files, review the design, then continue with a manufacturer."

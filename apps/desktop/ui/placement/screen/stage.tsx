@@ -130,7 +130,7 @@ function InteractionHint({ workspace: { canvas, view } }: Props) {
       text={text}
       className={cn('zq-placement-hint', canvas && mode === 'select' && '@max-[1000.01px]:hidden')} // it would say nothing
     >
-      <span>{text}</span>
+      <span className="line-clamp-2">{text}</span>
     </Tooltip>
   )
 }

@@ -73,7 +73,7 @@ export function ConnectionLegend({ workspace: { view } }: Props) {
     <p className="zq-placement-legend">
       <i className="zq-swatch" data-line="dashed" />
       {text}
-      <span className="truncate">Connection guides, not routed copper</span>
+      <span className="max-[1400.01px]:hidden">Connection guides, not routed copper</span>
     </p>
   )
 }

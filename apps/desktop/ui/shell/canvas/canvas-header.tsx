@@ -40,6 +40,8 @@ export function CanvasHeader({ canvas, coreStatus, listsProjects, onListProjects
         <span className="truncate text-muted max-[1100.01px]:hidden">/ Start with sketch</span>
       )}
       <span className="flex-1" />
+      {/* Comes and goes, and pushes nothing aside here. */}
+      <WaitingButton />
       {home && !listsProjects && (
         <Button variant="ghost" size="sm" onClick={() => onDialog({ create: 'create' })}>
           <Icon name="plus" width={16} height={16} aria-hidden />
@@ -53,7 +55,6 @@ export function CanvasHeader({ canvas, coreStatus, listsProjects, onListProjects
         </Button>
       )}
       {projectId && ProjectActivity && <ProjectActivity key={`${baseUrl} ${projectId}`} projectId={projectId} />}
-      <WaitingButton />
       <Connection coreStatus={coreStatus} />
       {projectId && !fresh && !isDraft && <ReviewTools projectId={projectId} />}
       {ProfileButton && <ProfileButton />}
