@@ -112,8 +112,9 @@ test.for<[VoiceProvider, phase: string]>([
   const { input, takes, phase } = dictation(provider)
   input.start()
   takes[0]?.handlers.onDeaf()
-  takes[0]?.end({})
+  takes[0]?.end({ blob: new Blob() }) // it may be over before there was any sound
   await vi.waitFor(() => expect(phase()).toBe(expected))
+  expect(input.store.getState().error ?? '').not.toContain('Nothing was recorded')
   vi.unstubAllGlobals()
 })
 

@@ -106,28 +106,30 @@ export function createVoiceInput(first: Connections, createCapture = createVoice
       // Nobody is to speak on when nothing can make words of it.
       onDeaf: () => {
         const isHeard = connections.native.available || canUseCore(provider(), connections.status)
-        if (!signal.aborted && !isHeard) stop()
+        if (!signal.aborted && !isHeard) end(unavailable)
       },
     })
     // A browser may let its maker recognise what is said: with the local model, nothing of it leaves this computer.
     void capture.start(language(), provider() !== 'local')
   }
 
-  function stop(): void {
+  const stop = () => end(nothingRecorded)
+
+  function end(explainSilence: () => void): void {
     const ended = capture
     if (!ended) return
     capture = null
     dispatch({ type: 'stop' })
-    void deliver(ended, take.signal)
+    void deliver(ended, take.signal, explainSilence)
   }
 
-  async function deliver(ended: VoiceCapture, signal: AbortSignal): Promise<void> {
+  async function deliver(ended: VoiceCapture, signal: AbortSignal, explainSilence: () => void): Promise<void> {
     try {
       const recording = await ended.stop()
       if (!voiceBusy(store.getState())) return // there is no microphone, and the user knows
       const text = signal.aborted ? null : await transcribe(recording, signal)
       if (signal.aborted) return
-      if (text === null) return recording.blob.size > 0 ? unavailable() : nothingRecorded()
+      if (text === null) return recording.blob.size > 0 ? unavailable() : explainSilence()
       dispatch({ type: 'transcript', text })
       if (text.trim()) connections.onTranscript(text.trim())
     } catch (error) {
