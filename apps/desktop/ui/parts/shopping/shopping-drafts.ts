@@ -61,10 +61,12 @@ export function conflictingFields(draft: ShoppingDraft, current: CartItem): Edit
 export const shoppingDraftConflicts = (draft: ShoppingDraft, current: CartItem): string[] =>
   conflictingFields(draft, current).map((field) => FIELD_LABEL[field])
 
-/** The draft with what others have saved since, unless they have changed what the user has, too. */
+/** The draft with what others have saved since. What they and the user have changed differently stays a conflict. */
 export function currentDraft(draft: ShoppingDraft, current: CartItem): ShoppingDraft {
   const isCurrent = EDITED_FIELDS.every((field) => valueOf(current, field) === valueOf(draft.base, field))
-  return isCurrent || conflictingFields(draft, current).length > 0 ? draft : rebaseShoppingDraft(draft, current)
+  if (isCurrent) return draft
+  const conflicts = conflictingFields(draft, current)
+  return rebaseShoppingDraft(draft, { ...current, ...pick(draft.base, (field) => conflicts.includes(field)) })
 }
 
 /** The change with what the user saw before it, so that a change which nobody has shown them yet isn't overwritten. */
@@ -77,7 +79,10 @@ export const seenChange = (patch: CartItemPatch, seen: CartItem): CartItemChange
 
 const valueOf = (item: CartItem, field: EditedField) => item[field] ?? ''
 
-function pick<Values extends Record<EditedField, unknown>>(values: Values, test: (field: EditedField) => boolean) {
+function pick<Values extends Partial<Record<EditedField, unknown>>>(
+  values: Values,
+  test: (field: EditedField) => boolean,
+) {
   return Object.fromEntries(EDITED_FIELDS.filter(test).map((field) => [field, values[field]])) as Partial<
     Pick<Values, EditedField>
   >

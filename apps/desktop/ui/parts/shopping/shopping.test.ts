@@ -62,6 +62,7 @@ test.each<[string, Partial<ShoppingDraft>, now: Partial<CartItem>, conflicts: st
   ['the same change', { quantity: '6' }, { quantity: 6 }, []],
   ['another quantity', { quantity: '6' }, { quantity: 7 }, ['quantity']],
   ['a change beside it', { quantity: '6' }, { notes: 'Theirs' }, []],
+  ['one that is theirs alone, too', { notes: 'Mine' }, { notes: 'Theirs', quantity: 7 }, ['notes']],
   ['several fields', { notes: 'Mine', quantity: '6' }, { notes: 'Theirs', quantity: 7 }, ['quantity', 'notes']],
   [
     'supplier and status',
@@ -77,7 +78,9 @@ test.each<[string, Partial<ShoppingDraft>, now: Partial<CartItem>, conflicts: st
   const rebased = rebaseShoppingDraft(edited, now)
   expect(rebased).toEqual({ ...createShoppingDraft(now), ...mine })
   expect(shoppingDraftConflicts(rebased, now)).toEqual([])
-  expect(currentDraft(edited, now)).toEqual(conflicts.length > 0 ? edited : rebased)
+  const { base: _base, ...shown } = currentDraft(edited, now)
+  expect(rebased).toMatchObject(shown)
+  expect(shoppingDraftConflicts(currentDraft(edited, now), now)).toEqual(conflicts)
 })
 
 const shop: PurchaseDestination = {
