@@ -158,7 +158,9 @@ function partGroup({ ref, label = ref, box, pads, was }: ShownPart, pen: { line:
 const outline = ({ minX, minY, maxX, maxY }: Box, style: string) =>
   `<rect x="${short(minX)}" y="${short(minY)}" width="${short(maxX - minX)}" height="${short(maxY - minY)}" ${style}/>`
 
+/** With a pale edge, or nobody would read it on pads and tracks of its own colour. */
 function textElement({ at: [x, y], size, text }: DrawnText, anchor = 'start'): string {
   if (!isPlace(x, y) || text === '') return ''
-  return `<text x="${short(x)}" y="${short(y)}" font-size="${short(size)}" text-anchor="${anchor}" stroke="none">${escaped(text)}</text>`
+  const edge = `stroke="#fff" stroke-width="${short(size / 5)}" paint-order="stroke"`
+  return `<text x="${short(x)}" y="${short(y)}" font-size="${short(size)}" text-anchor="${anchor}" ${edge}>${escaped(text)}</text>`
 }

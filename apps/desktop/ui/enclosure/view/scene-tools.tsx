@@ -1,6 +1,7 @@
 import { useId } from 'react'
 import { useStore } from 'zustand'
 import { Button } from '../../kit/button.tsx'
+import { ZoomTools } from '../../kit/bars/zoom-tools.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import type { EnclosureDesigner } from '../design/designer.ts'
 import type { DesignerState } from '../design/designer-state.ts'
@@ -9,8 +10,9 @@ import { CaseButton, LidButton, SeeThroughButton } from './sight.tsx'
 
 /** Beside the options: what is shown, and how it is looked at. */
 export function SceneTools({ designer }: { designer: EnclosureDesigner }) {
-  const { camera, set, view } = designer
+  const { camera, readings, set, view } = designer
   const { controlsExpanded, design, preview, showRisks, showSpace } = useStore(view)
+  const zoom = useStore(readings, (reading) => reading.zoom)
   const toolsId = useId()
   const tool = (label: string, onClick: () => void, pressed?: boolean) => (
     <Button variant="ghost" size="sm" aria-pressed={pressed} onClick={onClick}>
@@ -53,12 +55,13 @@ export function SceneTools({ designer }: { designer: EnclosureDesigner }) {
           <FitLegend designer={designer} />
         </div>
       </section>
-      <div className="zq-enclosure-fit zq-float zq-toolbar">
-        <Button variant="ghost" size="sm" onClick={() => camera.scene?.fit()}>
-          <Icon name="fit" width={16} height={16} aria-hidden />
-          Fit view
-        </Button>
-      </div>
+      <ZoomTools
+        label="View controls"
+        zoom={zoom}
+        onZoom={(direction) => camera.scene?.zoom(1.2 ** -direction)}
+        fit={{ label: 'Fit view', onClick: () => camera.scene?.fit() }}
+        className="zq-enclosure-fit zq-float"
+      />
     </div>
   )
 }

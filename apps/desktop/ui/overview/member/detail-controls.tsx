@@ -54,6 +54,7 @@ export function DetailControls(props: Props) {
             onBack={props.onBack}
           />
           <BoardViewTabs value={tab} disabled={busy} onChange={setWorkspaceTab} />
+          <hr />
           <WorkspaceMenu ariaLabel="More board tools" label={<Icon name="more" aria-hidden />}>
             <button type="button" onClick={props.onToggleNative}>
               {native ? 'Realistic board view' : 'PCB drawing & comments'}

@@ -152,7 +152,12 @@ function BoardTools({ tab, order, drawing, openOrder }: Panel) {
       <WorkspaceMenu
         ariaLabel={shown ? `More board tools: ${shown.label}` : 'More board tools'}
         current={shown !== undefined}
-        label={<Icon name="more" aria-hidden />}
+        label={
+          <>
+            <Icon name="more" aria-hidden />
+            {shown && <span className="max-[480.01px]:hidden">{shown.label}</span>}
+          </>
+        }
       >
         <p className="zq-menu-caption">Board tools</p>
         {tools.map(({ label, run, current }) => (
