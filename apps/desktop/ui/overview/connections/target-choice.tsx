@@ -58,7 +58,9 @@ export function TargetChoice({ connections, source, isFirst }: Props) {
           />
         </Field>
       </div>
-      <p className="zq-hint py-2">{`Pick one below, or click it on the ${isOneBoard ? 'board' : 'other board'}.`}</p>
+      <p role="status" className="zq-hint py-2">
+        Pick one below, or click it on the {isOneBoard ? 'board' : 'other board'}.
+      </p>
       <List
         label="Target parts"
         className="-mx-2 min-h-40 flex-1 [--zq-row:48px]"
