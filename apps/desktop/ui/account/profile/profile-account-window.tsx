@@ -134,7 +134,10 @@ function Identity({ state, status }: { state: AuthState | null; status: AccountS
         <h3 className="text-lg wrap-anywhere">{label || 'Tallvine account'}</h3>
         {status.isSignedIn && <p className="wrap-anywhere text-muted">{state?.principal?.email || unnamed}</p>}
       </div>
-      <Badge tone={status.tone}>{status.text}</Badge>
+      {/* Changes while the user is in the browser. */}
+      <span role="status">
+        <Badge tone={status.tone}>{status.text}</Badge>
+      </span>
     </section>
   )
 }
