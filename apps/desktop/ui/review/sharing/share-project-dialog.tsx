@@ -194,7 +194,7 @@ const SharedLink = ({ sharing }: { sharing: ProjectSharing }) => (
         onClick={sharing.copy}
       >
         <Icon name={sharing.isCopied ? 'check' : 'copy'} width={16} height={16} aria-hidden />
-        <span aria-live="polite">{sharing.isCopied ? 'Copied!' : 'Copy link'}</span>
+        <span aria-live={sharing.isCopied ? 'polite' : 'off'}>{sharing.isCopied ? 'Copied!' : 'Copy link'}</span>
       </Button>
     </div>
     <div className="flex flex-wrap gap-2">
