@@ -82,7 +82,11 @@ export function ProjectCinema({ onOpenPcb, canvas = false, ...routed }: Props) {
         }
       >
         <h1 className="flex-none text-lg">{routing.sourceName ? `Routing · ${routing.sourceName}` : 'Routing'}</h1>
-        <Tooltip cut text={headline(routing)} className="min-w-0 max-[780px]:basis-[calc(100%-5rem)]">
+        <Tooltip
+          cut
+          text={headline(routing)}
+          className="min-w-0 max-[780px]:basis-[calc(100%-5rem)] min-[780.01px]:max-w-[calc(100%-34rem)]"
+        >
           <p
             role="status"
             className="truncate text-sm text-muted max-[780px]:line-clamp-3 max-[780px]:whitespace-normal"
