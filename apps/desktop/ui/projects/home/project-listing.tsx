@@ -55,7 +55,7 @@ export function ProjectListing({ saved, onRename, onRemove, onCreate, onImport, 
       />
       <section aria-label="Saved projects and ideas" className="flex min-h-60 flex-1 flex-col">
         <div className="flex flex-none items-baseline gap-2 pb-2">
-          <h3 className="flex-1 text-base">{isSearch ? 'Matching projects & ideas' : 'Recent projects & ideas'}</h3>
+          <h2 className="flex-1 text-base">{isSearch ? 'Matching projects & ideas' : 'Recent projects & ideas'}</h2>
           <p role="status" className="zq-hint">
             {entries.length} saved workspaces · Opened recently first
           </p>

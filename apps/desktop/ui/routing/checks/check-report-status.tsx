@@ -88,7 +88,7 @@ function StatusCard({ icon, title, subtitle, action, open, retry, ...report }: C
     <section aria-label={title} className="zq-card flex flex-wrap items-start gap-3 p-3.5">
       <Icon name={icon} width={20} height={20} className="mt-0.5 flex-none text-muted" aria-hidden />
       <div className="min-w-0 flex-1 basis-44">
-        <h3 className="text-base">{title}</h3>
+        <h2 className="text-base">{title}</h2>
         <p className={cn('zq-hint', LOW)}>{subtitle}</p>
         {/* Seen first is the result, heard first whether it holds. */}
         <div className="mt-2.5 flex flex-col items-start gap-0.5">
@@ -137,7 +137,7 @@ export const SchematicAvailability = ({ available, disabled, onOpen, children }:
   <section aria-label="Schematic availability" className="zq-card flex flex-none flex-wrap items-start gap-3 p-3.5">
     <Icon name="schematic" width={20} height={20} className="mt-0.5 flex-none text-muted" aria-hidden />
     <div className="min-w-0 flex-1 basis-56">
-      <h3 className="text-base">{available ? 'Schematic available' : 'No schematic added'}</h3>
+      <h2 className="text-base">{available ? 'Schematic available' : 'No schematic added'}</h2>
       <p className="text-sm">
         {available
           ? 'Open the saved circuit for this board.'

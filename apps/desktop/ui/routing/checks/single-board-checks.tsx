@@ -106,7 +106,7 @@ export function SingleBoardChecks({ projectId, scopeVerified, contextual = false
         onOpenSchematic={open('schematic')}
       />
       <div className="mt-2 flex flex-none flex-wrap items-baseline gap-x-3">
-        <h3 className="text-lg">Saved findings</h3>
+        <h2 className="text-lg">Saved findings</h2>
         <p className="zq-hint">Findings belong to the saved reports above. Re-run a check when its source changes.</p>
       </div>
       {!loading && !checks.failed && rows.length > 0 && (

@@ -39,7 +39,7 @@ export function CheckFindingDetails({ onClose, children }: { onClose: () => void
       }}
     >
       <header className="zq-head">
-        <h3>Finding details</h3>
+        <h2>Finding details</h2>
         <IconButton title="Close finding details" size="sm" onClick={onClose}>
           <Icon name="close" width={16} height={16} aria-hidden />
         </IconButton>

@@ -127,7 +127,12 @@ interface PaneContentProps {
 function PaneContent({ pane, open, side, children }: PaneContentProps) {
   return (
     <div className={cn('relative flex h-full overflow-hidden', side === 'left' && 'justify-end')}>
-      <aside ref={pane.content} className="h-full w-full flex-none" inert={!open}>
+      <aside
+        ref={pane.content}
+        aria-label={side === 'left' ? 'Conversations' : 'Board'}
+        className="h-full w-full flex-none"
+        inert={!open}
+      >
         {pane.present && children}
       </aside>
     </div>
