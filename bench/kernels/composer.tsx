@@ -49,9 +49,8 @@ export default async function kernel() {
       <ThreadView />
     </CoreProvider>,
   )
-  while (chat.querySelectorAll('[data-message-id]').length < MESSAGES / 2) {
-    await new Promise((resolve) => setTimeout(resolve, 50))
-  }
+  while (!chat.querySelector('[data-message-id]')) await new Promise((resolve) => setTimeout(resolve, 50))
+  await new Promise((resolve) => setTimeout(resolve, 100)) // the rows near those on show follow
   const field = chat.querySelector('textarea')!
 
   const typeInto = (element: HTMLTextAreaElement) => () => {

@@ -90,18 +90,19 @@ const steps = (frame: HTMLElement) => async () => {
 
 const letters = (frame: HTMLElement) => {
   let next = 1
+  let timeStamp = 0
   return async () => {
     next = (next % 9) + 1
+    timeStamp += 1000 // after such a pause the next letter begins another word
     const start = performance.now()
     for (const key of `r${next}`) {
       const rowElement = frame.querySelector('[data-row][tabindex="0"]')!
-      rowElement.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }))
+      const event = new KeyboardEvent('keydown', { key, bubbles: true })
+      rowElement.dispatchEvent(Object.defineProperty(event, 'timeStamp', { value: timeStamp }))
       await Promise.resolve()
       layOut(frame)
     }
-    const ms = performance.now() - start
-    await new Promise((resolve) => setTimeout(resolve, 850)) // the next letter begins another word
-    return { ms }
+    return { ms: performance.now() - start }
   }
 }
 
