@@ -14,7 +14,11 @@ export class DrawingSurface {
       antialias: !this.#isSoftware,
       powerPreference: 'high-performance',
     })
-    if (!context) throw new Error('3D views need WebGL, which this window doesn’t offer. Restart the application.')
+    if (!context) {
+      throw new Error(
+        '3D views need WebGL, which this window doesn’t offer. Restart it, or allow graphics acceleration in its settings.',
+      )
+    }
     this.renderer = new WebGLRenderer({ canvas: this.canvas, context })
     Object.assign(this.canvas.style, { display: 'block', width: '100%', height: '100%' })
   }
