@@ -5,7 +5,14 @@ import { ReceiptBoardSource } from './assembly.ts'
 import { Hash } from './fields.ts'
 import { chosenSettings, type SettingsUse } from './kicad-settings.ts'
 import { BOM_PATH, type OutputRevision } from './outputs.ts'
-import { DRC_REPORT_PATH, ERC_REPORT_PATH, KICAD_PROJECT_PATH, KICAD_RULES_PATH, PCB_PATH } from './project-files.ts'
+import {
+  DRC_REPORT_PATH,
+  ERC_REPORT_PATH,
+  KICAD_PROJECT_PATH,
+  KICAD_RULES_PATH,
+  PCB_PATH,
+  SCHEMATIC_PATH,
+} from './project-files.ts'
 import type { BoardModelRevision, PcbPreviewRevision, SchematicPreviewContent } from './receipts.ts'
 
 // Does a saved file still tell the truth about the design? Core service and page both ask here, so that all screens, agents
@@ -111,6 +118,12 @@ export const proofOfCheck = (check: Check, { sources, settingsSha256 }: CheckPro
   sources,
   settings: { use: check, sha256: settingsSha256 },
 })
+
+/** Whether a check of the board has compared it with its schematic. One that lacked a sheet hasn't. */
+export const comparesSchematic = (proof: CheckProof | undefined): boolean =>
+  proof !== undefined &&
+  proof.sources.some(({ path }) => path === SCHEMATIC_PATH) &&
+  proof.sources.every(({ sha256 }) => sha256 !== null)
 
 const Findings = z
   .array(

@@ -120,11 +120,13 @@ function InventoryViewForAccount() {
         ) : items.length > 0 ? (
           <InventoryTable items={items} />
         ) : (
-          <EmptyState>
-            {query
-              ? `Nothing matches "${query}".`
-              : 'No inventory yet. Add parts here, or ask the agent to use inventory_add.'}
-          </EmptyState>
+          !inventory.isError && (
+            <EmptyState>
+              {query
+                ? `Nothing matches "${query}".`
+                : 'No inventory yet. Add parts here, or ask the agent to use inventory_add.'}
+            </EmptyState>
+          )
         )}
       </div>
     </>,

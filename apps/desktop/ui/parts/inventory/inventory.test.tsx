@@ -63,6 +63,17 @@ test('a part is found, taken from and added to', async () => {
   expect(requests).toContain('GET /cloud/inventory?q=nut')
 })
 
+test('stock that could not be read is not called empty', async () => {
+  const { options } = coreThat((request) =>
+    request === 'GET /cloud/status'
+      ? { available: true, signedIn: true, orgs: [], activeOrgId: null }
+      : new Response('{"error":"The drawer is stuck."}', { status: 424 }),
+  )
+  await render(<InventoryView />, options)
+  await expect.element(page.getByRole('alert')).toHaveTextContent('The drawer is stuck.')
+  await expect.element(page.getByText(/^No inventory yet/)).not.toBeInTheDocument()
+})
+
 test('what is typed for a new part is sent without blanks, and kept until it is', async () => {
   const { stock, sent } = await openInventory([])
   await expect.element(page.getByText(/^No inventory yet/)).toBeVisible()

@@ -26,7 +26,7 @@ interface Props {
 /** What was made from one board of an assembly, and the ways to renew it. */
 export function MemberUpdates({ projectId, data, row, saved, surface, isCheckingDrawing, unavailable }: Props) {
   const { sourceId, name, board, selection } = row
-  const { source, hasSchematic, model, drc, image, video } = saved
+  const { source, hasSchematic, hasReport, model, drc, image, video } = saved
   /** Whether the board has to be opened for a new drawing. */
   const isOutdated = board !== null && !row.previewCurrent && !isCheckingDrawing
   const [previewPath, setPreviewPath] = useState<string | null>(null)
@@ -79,7 +79,7 @@ export function MemberUpdates({ projectId, data, row, saved, surface, isChecking
       icon: 'image',
       status: unavailable ? 'Source check unavailable' : row.status,
       warning: row.warning,
-      note: 'Saved PCB drawing · electrical checks stay separate.',
+      note: source?.previewPath ? 'Saved PCB drawing · electrical checks stay separate.' : undefined,
       actions: view('Open board', 'pcb', {
         variant: isOutdated ? 'primary' : 'secondary',
         disabled: unavailable || !selection || isCheckingDrawing,
@@ -124,7 +124,7 @@ export function MemberUpdates({ projectId, data, row, saved, surface, isChecking
     item: 'PCB checks',
     icon: 'checkCircle',
     ...drc,
-    note: 'PCB-only report. A matching source is not a passed check.',
+    note: hasReport ? 'PCB-only report. A matching source is not a passed check.' : undefined,
     actions: view('Review findings', 'drc'),
   }
   return (

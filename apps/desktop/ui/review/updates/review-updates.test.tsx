@@ -44,6 +44,29 @@ test('an outdated drawing may be kept until it or the board changes again', asyn
   expect(useUiStore.getState()).toMatchObject({ workspaceArea: 'boards', boardTab: 'pcb' })
 })
 
+test('the review says what a drawing and a check have proven, and no more', async ({ core }) => {
+  const { client, projectId, call, read } = await drawnProject(core)
+  await render(
+    <CoreProvider client={client}>
+      <ReviewUpdates />
+    </CoreProvider>,
+  )
+  const drawing = row('PCB preview')
+  const sources = page.getByRole('region', { name: 'Design sources' })
+  await expect.element(drawing).toHaveTextContent('Not generated')
+  await expect.element(drawing).not.toHaveTextContent('Drawing generated')
+  await call('verify_drc', { schematicParity: false })
+  await expect.element(page.getByText('PCB unchanged since DRC')).toBeInTheDocument()
+  await expect.element(sources).toHaveTextContent('not compared')
+
+  await call('render_pcb_svg')
+  await call('verify_drc')
+  await expect.element(drawing).toHaveTextContent('Drawing generated from the saved PCB.')
+  await expect.element(sources).toHaveTextContent('compared by the last check')
+  await client.writeFile(projectId, 'board.kicad_sch', `${await read('board.kicad_sch')}\n`)
+  await expect.element(sources).toHaveTextContent('not compared')
+})
+
 const STATION = {
   contract: 'tallvine.assembly.v1',
   sources: ['sensor', 'display'].map((id) => ({ id, name: id, location: 'project', directory: id })),
@@ -64,6 +87,7 @@ test('an assembly is reviewed board by board, and the chosen copy of a board sta
   const scope = page.getByRole('combobox', { name: 'Review board scope' })
   await expect.element(scope).toHaveValue('sensor')
   await expect.element(row('Board preview')).toHaveTextContent('No saved preview')
+  await expect.element(row('Board preview')).not.toHaveTextContent('Saved PCB drawing')
 
   await userEvent.selectOptions(scope, 'display')
   await expect.element(row('Board outputs')).toHaveTextContent('Source missing')

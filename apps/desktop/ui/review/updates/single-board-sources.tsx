@@ -9,6 +9,8 @@ interface Props {
   projectId: string
   hasPcb: boolean
   hasSchematic: boolean
+  /** The last check has compared them, and nothing has changed since. */
+  isCompared: boolean
   /** Drafts a question for the agent. */
   onAsk: (question: string) => void
 }
@@ -21,7 +23,7 @@ const TO_SCHEMATIC =
   'Review bringing the saved PCB changes back into the schematic. Identify the electrical and footprint differences, explain what can be brought back, and propose native schematic edits without applying them.'
 
 /** The PCB and the schematic of a project with one board, which nobody but the user can call equal. */
-export function SingleBoardSources({ projectId, hasPcb, hasSchematic, onAsk }: Props) {
+export function SingleBoardSources({ projectId, hasPcb, hasSchematic, isCompared, onAsk }: Props) {
   const hasBoth = hasPcb && hasSchematic
   const act = () => {
     if (!isActiveProject(projectId)) return
@@ -29,11 +31,12 @@ export function SingleBoardSources({ projectId, hasPcb, hasSchematic, onAsk }: P
     else useUiStore.getState().setBoardTab(hasPcb ? 'schematic' : 'pcb')
   }
   const textOf = (exists: boolean) => (exists ? 'Saved source' : 'Not added')
+  const comparison = `PCB and schematic · ${isCompared ? 'compared by the last check' : 'not compared'}`
   return (
     <ReviewDesignSources
       pcb={textOf(hasPcb)}
       schematic={textOf(hasSchematic)}
-      status={hasBoth ? 'PCB and schematic · not compared' : 'Both sources are needed for comparison'}
+      status={hasBoth ? comparison : 'Both sources are needed for comparison'}
       note="Review the differences before choosing a synchronization direction."
       action={
         <Button variant="primary" size="sm" onClick={act}>

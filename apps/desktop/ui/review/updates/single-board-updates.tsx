@@ -43,6 +43,8 @@ function Updates({ projectId, scopeReady, onRecheck, files }: Props & { files: r
   const [previewPath, setPreviewPath] = useState<string | null>(null)
   const { hasPcb, hasSchematic, drawing, model, image, video, enclosure, drc, erc } = saved
 
+  const isDrawnFromPcb = drawing.state === 'matches-source' || drawing.state === 'source-changed'
+
   const surface = {
     projectId,
     label: 'Review / Updates',
@@ -103,7 +105,7 @@ function Updates({ projectId, scopeReady, onRecheck, files }: Props & { files: r
       item: 'PCB preview',
       icon: 'image',
       ...drawing,
-      note: 'Drawing generated from the saved PCB.',
+      note: isDrawnFromPcb ? 'Drawing generated from the saved PCB.' : undefined,
       details: 'Updates the drawing from the saved PCB. Electrical checks stay separate.',
       actions: renew(drawing, 'pcb-preview', 'Open board', 'pcb'),
     },
@@ -178,6 +180,7 @@ function Updates({ projectId, scopeReady, onRecheck, files }: Props & { files: r
     >
       <SingleBoardSources
         {...{ projectId, hasPcb, hasSchematic }}
+        isCompared={saved.isCompared}
         onAsk={(question) => askAboutSurface(surface, question)}
       />
       <ReviewUpdateTable title="Generated outputs" rows={outputs} />

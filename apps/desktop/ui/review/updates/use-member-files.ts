@@ -62,6 +62,7 @@ export function useMemberFiles({ projectId, data, files, row, models, checks, un
   return {
     source,
     hasSchematic: Boolean(board && (source?.schematicPath || has(boardPath(board, SCHEMATIC_PATH)))),
+    hasReport: drc !== undefined && drc.state !== 'missing-report' && drc.state !== 'unavailable',
     model: standing(
       () =>
         told(models, ['Checking model source…', 'Could not check model source'], () =>

@@ -9,7 +9,10 @@ import {
 } from '@orvenix/model/project-files'
 import type { FileEntry } from '@orvenix/model/projects'
 import { PRODUCT_VIDEO_PATHS } from '@orvenix/model/receipts'
+import { CheckProof, comparesSchematic } from '@orvenix/model/standing'
+import { certain } from '../../../data/accessors/certain.ts'
 import { useProjectOrder } from '../../../data/accessors/project-order.ts'
+import { useProjectJson } from '../../../data/accessors/projects.ts'
 import { rootBoard } from '../../../data/connection/board-ref.ts'
 import {
   useBoardModelRevision,
@@ -48,6 +51,7 @@ export function useSavedFiles(projectId: string, files: readonly FileEntry[], sc
   const model = useBoardModelRevision(projectId, { enabled: hasModel })
   const enclosure = useEnclosureSourceRevision(projectId, { enabled: hasEnclosure })
   const drc = usePcbCheckRevision(projectId, { enabled: hasReport })
+  const report = useProjectJson(projectId, hasReport ? DRC_REPORT_PATH : null)
   const order = useProjectOrder(projectId)
   const videoInputs = useVideoInputRevision(projectId, video)
   const imageTargets = image ? [{ path: image, board: rootBoard(projectId) }] : []
@@ -57,7 +61,12 @@ export function useSavedFiles(projectId: string, files: readonly FileEntry[], sc
   return {
     hasPcb,
     hasSchematic: has(SCHEMATIC_PATH),
-    drawing: { state: drawing.data, ...drawingStanding(steady(drawing), { hasPcb, hasFile: hasDrawing }) },
+    isCompared:
+      certain(steady(drc)) === 'source-unchanged' && comparesSchematic(CheckProof.safeParse(report.data).data),
+    drawing: {
+      state: hasDrawing ? drawing.data : undefined,
+      ...drawingStanding(steady(drawing), { hasPcb, hasFile: hasDrawing }),
+    },
     model: { state: model.data, ...modelStanding(steady(model), { hasPcb, hasFile: hasModel }) },
     image: image && { path: image, ...imageStanding(steady(imageInputs), scopeReady, hasPcb) },
     video: video && {

@@ -5,6 +5,7 @@ import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { seriousProblems } from '../../../../../tests/accessibility.ts'
 import { coreThat } from '../../../../../tests/answering-core.tsx'
+import { drawnProject } from '../../../../../tests/drawn-project.ts'
 import { test } from '../../../../../tests/page-running-core.ts'
 import { CoreClient } from '../../../data/connection/client.ts'
 import { CoreProvider } from '../../../data/connection/provider.tsx'
@@ -105,6 +106,21 @@ test.for([
   expect(closed).not.toHaveBeenCalled()
   await unmount()
   await expect.poll(() => closed.mock.contexts).toEqual([made.mock.settledResults[0]?.value])
+})
+
+test('without a film the saved drawing stands there, and says whether it is still that of the board', async ({
+  core,
+}) => {
+  const { client, projectId, read } = await drawnProject(core, 'render_pcb_svg')
+  await render(
+    <CoreProvider client={client} route={routeEvents}>
+      <CinemaTab />
+    </CoreProvider>,
+  )
+  const summary = page.getByRole('region', { name: 'Saved PCB routing reference' })
+  await expect.element(summary).toHaveTextContent('Preview matches PCB')
+  await client.writeFile(projectId, 'board.kicad_pcb', `${await read('board.kicad_pcb')}\n`)
+  await expect.element(summary).toHaveTextContent('Unverified')
 })
 
 const board = { sourceId: 'sensor', manifestSha256: 'a'.repeat(64) }

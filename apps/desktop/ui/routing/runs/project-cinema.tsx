@@ -165,7 +165,8 @@ function Candidate({ routing, isMain, onOpenPcb }: { routing: Routing; isMain: b
 
 /** The film, or the saved board where there is none. */
 function Stage({ routing, onPainted }: { routing: Routing; onPainted: (shapes: number) => void }) {
-  const { film, failure, isRunning, hasDrawing, hasPcb, projectId, prefix, history, run, recording } = routing
+  const { film, failure, isRunning, hasDrawing, hasPcb, projectId, prefix, scopeReady, history, run, recording } =
+    routing
   const ground = useBoardGround(routing, run)
   const hasNothingToShow = film?.frames.length === 0 && !isRunning && failure !== null && hasDrawing
   if (film && !hasNothingToShow) return <CinemaCanvas run={film} ground={ground} onPainted={onPainted} />
@@ -179,7 +180,7 @@ function Stage({ routing, onPainted }: { routing: Routing; onPainted: (shapes: n
   }
   return (
     <>
-      <RoutingReference projectId={projectId} prefix={prefix} />
+      <RoutingReference {...{ projectId, prefix, scopeReady }} />
       {hasNothingToShow && (
         <p role="status" className="zq-float absolute inset-x-0 top-1 mx-auto w-fit px-3 py-2 text-sm">
           This run has no recorded frames. Showing the saved PCB preview.
