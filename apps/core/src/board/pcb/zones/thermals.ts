@@ -3,6 +3,7 @@ import { child, num, val } from '@orvenix/common/kicad/tree'
 import { type Point, pointDistance } from '@orvenix/common/polygons'
 import type { Outline } from '../close-pairs.ts'
 import type { Copper } from '../copper/copper.ts'
+import { reaches } from '../copper/loose-ends.ts'
 import { type BoardPad, padOffset } from '../pads.ts'
 import type { Zone } from '../scene.ts'
 
@@ -84,7 +85,9 @@ export function thermalSpokes(
     spokes(pad, angle).filter(({ points: [middle, end] }) => isFree(shortOf(end, middle, (pad.gap + pad.width) / 2)))
   const usual = new Map(joined.map((pad) => [pad, free(pad, usualAngle(pad.copper.pad))]))
   const isJoint = ({ points: [, end] }: Spoke) => isCopper(end)
-  const facing = [...usual.values()].flat().filter((spoke) => !isJoint(spoke))
+  // On a larger pad that covers them they join nothing, and KiCad reports pads with a single one.
+  const isOnPad = ({ points }: Spoke) => pads.some(({ copper }) => points.every((place) => reaches(copper, place, 0)))
+  const facing = [...usual.values()].flat().filter((spoke) => !isJoint(spoke) && !isOnPad(spoke))
   return joined.flatMap((pad) => {
     const found = usual.get(pad)!.filter((one) => isJoint(one) || facing.some((other) => areMet(one, other)))
     const isSeen = spokes(pad, usualAngle(pad.copper.pad)).every(({ points: [, end] }) => !isHidden(end))
