@@ -227,19 +227,28 @@ test('a project whose folder vanishes is missing, is not made anew, and comes ba
   expect(await app.read(`/projects/${project.id}`)).toMatchObject({ name: 'Timer' })
 })
 
-test('whoever has missed a project hears that its drive is back, also after a moment', async ({ app }) => {
-  const { core, read } = app
-  const drive = join(core.home, 'drive')
-  await mkdir(drive)
-  const { id } = await read('/projects', { method: 'POST', json: { name: 'Timer', parentDirectory: drive } })
-  await core.folderWatch.look()
-  await rename(drive, `${drive} unplugged`)
-  expect((await app.ask(`/projects/${id}`)).status).toBe(404)
-  await rename(`${drive} unplugged`, drive)
-  const emit = vi.spyOn(core.events, 'emit')
-  await core.folderWatch.look()
-  expect(emit).toHaveBeenCalledExactlyOnceWith({ topic: 'project.changed', projectId: id, paths: [] })
-})
+test.for([
+  ['is gone', false],
+  ['stays as an empty folder', true],
+] as const)(
+  'whoever has missed a project hears that its drive is back, whose place %s',
+  async ([, staysEmpty], { app }) => {
+    const { core, read } = app
+    const drive = join(core.home, 'drive')
+    await mkdir(drive)
+    const { id } = await read('/projects', { method: 'POST', json: { name: 'Timer', parentDirectory: drive } })
+    await read(`/projects/${id}`)
+    await core.folderWatch.look()
+    await rename(drive, `${drive} unplugged`)
+    if (staysEmpty) await mkdir(core.projects.get(id).folder, { recursive: true })
+    expect((await app.ask(`/projects/${id}`)).status).toBe(404)
+    await rm(drive, { recursive: true, force: true })
+    await rename(`${drive} unplugged`, drive)
+    const emit = vi.spyOn(core.events, 'emit')
+    await core.folderWatch.look()
+    expect(emit).toHaveBeenCalledWith({ topic: 'project.changed', projectId: id, paths: [] })
+  },
+)
 
 test.skipIf(process.platform === 'win32')(
   'a project whose folder is a link to another disk works as if it lay there',

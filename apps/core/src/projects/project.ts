@@ -88,7 +88,8 @@ export class Project {
   /** The stamps of the files that have been looked at since the current change began. */
   #seen?: Map<string, string>
   #nudge?: NodeJS.Timeout
-  #wasMissed = false
+  /** Somebody has found it missing, and is to hear when it is back. */
+  wasMissed = false
 
   constructor(id: string, folder: string, changed: (paths: string[]) => void) {
     this.id = id
@@ -107,15 +108,8 @@ export class Project {
     for (const listener of this.#listeners) listener(paths)
   }
 
-  /** Whether somebody has found the folder missing since this was asked last. */
-  takeMissed(): boolean {
-    const wasMissed = this.#wasMissed
-    this.#wasMissed = false
-    return wasMissed
-  }
-
   #gone(): Refusal {
-    this.#wasMissed = true
+    this.wasMissed = true
     return new Refusal(404, 'project_not_found', `The folder ${this.folder} is missing.`)
   }
 

@@ -124,7 +124,12 @@ export class Projects {
     const manifest = await readManifest(project.folder)
     if (manifest) return { ...manifest, id: project.id }
     const file = join(project.folder, MANIFEST)
-    if (!(await project.find(MANIFEST))) throw new Refusal(404, 'project_not_found', `${file} is missing.`)
+    if (!(await project.find(MANIFEST))) {
+      // A drive can leave an empty folder in its place.
+      const missed = this.#open.get(project.id)
+      if (missed) missed.wasMissed = true
+      throw new Refusal(404, 'project_not_found', `${file} is missing.`)
+    }
     return recordIn(file, await project.read(MANIFEST), ProjectManifest) // which says what is wrong with it
   }
 
@@ -242,9 +247,11 @@ export class Projects {
     return new Set(entries.flatMap(({ id }, index) => (manifests[index] ? [] : [id])))
   }
 
-  /** The projects whose folders somebody has found missing since the last call. */
+  /** The projects that somebody has found missing since the last call. */
   takeMissed(): string[] {
-    return [...this.#open].flatMap(([id, project]) => (project.takeMissed() ? [id] : []))
+    const missed = [...this.#open.values()].filter(({ wasMissed }) => wasMissed)
+    for (const project of missed) project.wasMissed = false
+    return missed.map(({ id }) => id)
   }
 
   /**
