@@ -41,15 +41,15 @@ test('each shortcut does one thing, also while a field has the focus', async () 
   expect(useUiStore.getState().paletteOpen).toBe(true)
 })
 
-test('the list of conversations doesn’t open over a question', async () => {
+test('neither the list of conversations nor the palette opens over a question', async () => {
   useUiStore.setState({ canvasMode: true })
   await withShortcuts()
   const { unmount } = await render(<div role="dialog" aria-modal="true" aria-label="Work on this board?" />)
-  await userEvent.keyboard('{Control>}b{/Control}')
-  expect(useUiStore.getState().canvasNavigationOpen).toBe(false)
+  await userEvent.keyboard('{Control>}bk{/Control}')
+  expect(useUiStore.getState()).toMatchObject({ canvasNavigationOpen: false, paletteOpen: false })
   await unmount()
-  await userEvent.keyboard('{Control>}b{/Control}')
-  expect(useUiStore.getState().canvasNavigationOpen).toBe(true)
+  await userEvent.keyboard('{Control>}bk{/Control}')
+  expect(useUiStore.getState()).toMatchObject({ canvasNavigationOpen: true, paletteOpen: true })
 })
 
 test('digits open the views of a board', async () => {

@@ -6,9 +6,10 @@ import { modalDialogs } from '../../kit/focus/focus.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { BOARD_TABS } from '../../state/view-facts.ts'
 
+/** What the palette changes would lie behind a dialog. Only the list of conversations makes way for it. */
 export const togglePalette = (): void => {
-  const { paletteOpen, setPaletteOpen } = useUiStore.getState()
-  setPaletteOpen(!paletteOpen)
+  const { paletteOpen, canvasNavigationOpen, setPaletteOpen } = useUiStore.getState()
+  if (paletteOpen || modalDialogs().length <= Number(canvasNavigationOpen)) setPaletteOpen(!paletteOpen)
 }
 
 /** Listens to the whole window, text fields included, while the calling screen is shown. */
