@@ -87,6 +87,7 @@ test('a session that was turned away is replaced, and then nothing speaks of it 
   await expect.element(page.getByRole('alert')).toHaveTextContent(/^Your Tallvine session was rejected or expired/)
   await button('Sign in again').click()
   await expect.element(page.getByText('VINE-4711')).toBeVisible()
+  await expect.element(button('Open browser')).toHaveFocus()
   cloud.state = account('mira')
   await expect.element(button('Switch account')).toBeVisible()
   await expect.element(page.getByRole('alert')).not.toBeInTheDocument()

@@ -62,7 +62,10 @@ function OpenDialog({
     return onTopWithoutFocus(panelRef.current, (panel) => {
       const [last] = lastPlace.current
       const canHaveItBack = last && panel.contains(last) && !last.matches(':disabled')
-      ;(canHaveItBack ? last : firstButton(panel)).focus()
+      // Where it has gone, the way on may stand in its place.
+      const around = lastPlace.current.find((element) => panel.contains(element))
+      const next = around?.querySelector<HTMLElement>('[data-variant="primary"]:enabled')
+      ;(canHaveItBack ? last : (next ?? firstButton(panel))).focus()
     })
   }, [closeDisabled])
 
