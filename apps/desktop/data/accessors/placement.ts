@@ -1,6 +1,7 @@
 import { skipToken, useQuery, useQueryClient } from '@tanstack/react-query'
 import { useMemo } from 'react'
 import type { CoreClient } from '../connection/client.ts'
+import { existing } from '../connection/http-error.ts'
 import { useCoreClient } from '../connection/provider.tsx'
 import { type Id, projectDataKey, projectKey, projectsKey, refresh } from '../connection/query-keys.ts'
 import { sha256Blob } from '../inspections/digests.ts'
@@ -45,7 +46,7 @@ export function usePlacementCore(): PlacementCore {
   )
 }
 
-/** The saved board at its present revision. `path` is null until it is known which board that is. */
+/** The saved board at its present revision; null when there is none. `path` is null until it is known which board that is. */
 export function usePlacementBaseline(projectId: Id, path: Id, sourceId?: string) {
   const client = useCoreClient()
   return useQuery({
@@ -53,8 +54,8 @@ export function usePlacementBaseline(projectId: Id, path: Id, sourceId?: string)
     queryFn:
       projectId && path
         ? async () => {
-            const sha256 = await sha256Blob(await client.readFileBlob(projectId, path))
-            return { projectId, path, sha256, ...(sourceId && { sourceId }) }
+            const blob = await existing(client.readFileBlob(projectId, path))
+            return blob && { projectId, path, sha256: await sha256Blob(blob), ...(sourceId && { sourceId }) }
           }
         : skipToken,
   })

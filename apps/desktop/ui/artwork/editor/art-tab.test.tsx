@@ -2,6 +2,7 @@ import { beforeEach, expect } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { seriousProblems } from '../../../../../tests/accessibility.ts'
+import { coreThat } from '../../../../../tests/answering-core.tsx'
 import { squarePicture } from '../../../../../tests/artwork-window.ts'
 import type { TestCore } from '../../../../../tests/core-process.ts'
 import { test } from '../../../../../tests/page-running-core.ts'
@@ -69,6 +70,15 @@ test('a sketch becomes a round badge, which is saved', async ({ core }) => {
   await expect.element(tools).toHaveTextContent('Artwork saved to project')
   await button('Remove image').click()
   await expect.element(button('Choose image')).toHaveFocus()
+})
+
+test('a project that could not be read is not said to have no sketches', async () => {
+  const { options, requests } = coreThat(() => new Response('{}', { status: 500 }))
+  useUiStore.setState({ activeProjectId: 'p' })
+  await render(<ArtTab />, options)
+  await expect.element(page.getByRole('heading', { name: 'Project sketches' })).toBeVisible()
+  await expect.poll(() => requests).toContain('GET /projects/p')
+  await expect.element(page.getByText('No saved sketches yet.')).not.toBeInTheDocument()
 })
 
 test('artwork is laid over the saved board, and stays under the hand that moves it', async ({ core }) => {

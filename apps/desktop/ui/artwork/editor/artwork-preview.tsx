@@ -128,6 +128,7 @@ function Start({ workspace, onChooseImage }: Pick<Props, 'workspace' | 'onChoose
       <ArtworkStart
         projectId={workspace.projectId}
         sketches={project.sketches}
+        isRead={project.name !== undefined}
         disabled={isOccupied(state)}
         restoring={loading}
         onUpload={onChooseImage}

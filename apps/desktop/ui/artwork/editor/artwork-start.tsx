@@ -10,6 +10,8 @@ interface Props {
   projectId: string | null
   /** The paths of those to offer, in this order. */
   sketches: readonly string[]
+  /** The project has told which there are. */
+  isRead: boolean
   disabled: boolean
   restoring: boolean
   onUpload: () => void
@@ -19,7 +21,16 @@ interface Props {
 }
 
 /** What the artwork tab shows while there is no picture to work on. */
-export const ArtworkStart = ({ projectId, sketches, disabled, restoring, onUpload, onSketch, onRetry }: Props) => (
+export const ArtworkStart = ({
+  projectId,
+  sketches,
+  isRead,
+  disabled,
+  restoring,
+  onUpload,
+  onSketch,
+  onRetry,
+}: Props) => (
   <div className="zq-artwork-start">
     <header>
       <h1 className="text-xl">Artwork</h1>
@@ -82,7 +93,7 @@ export const ArtworkStart = ({ projectId, sketches, disabled, restoring, onUploa
         ) : (
           <div className="grid flex-1 place-content-center justify-items-center gap-2 py-8 text-muted">
             <Icon name="compose" width={28} height={28} aria-hidden />
-            <p>No saved sketches yet.</p>
+            {(projectId === null || isRead) && <p>No saved sketches yet.</p>}
           </div>
         )}
       </section>

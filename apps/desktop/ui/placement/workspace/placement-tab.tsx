@@ -5,6 +5,7 @@ import { Button } from '../../kit/button.tsx'
 import { EmptyState } from '../../kit/feedback/empty-state.tsx'
 import { Loading } from '../../kit/feedback/loading.tsx'
 import { useUiStore } from '../../state/ui-store.ts'
+import { ReadError } from '../../widgets/read-error.tsx'
 import { placementSourceTarget } from '../drafts/placement-source.ts'
 import { PlacementWorkspace } from './placement-workspace.tsx'
 
@@ -38,7 +39,8 @@ function PlacementOf({ projectId, canvas }: { projectId: string; canvas: boolean
       </EmptyState>
     )
   }
-  if (isUnreadable(baseline)) {
+  if (isUnreadable(baseline)) return <ReadError title="Could not read the saved PCB" query={baseline} />
+  if (baseline.data === null) {
     return (
       <EmptyState
         title="Choose a saved PCB first"
