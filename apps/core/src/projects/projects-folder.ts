@@ -3,7 +3,7 @@ import { mkdir, readdir, stat } from 'node:fs/promises'
 import { basename, join, resolve, sep } from 'node:path'
 import { isBackupBoard, sortImportedBoards } from '@orvenix/common/imported-boards'
 import { messageOf } from '@orvenix/common/message-of'
-import { createTaskQueue } from '@orvenix/common/tasks'
+import { createSharedTask, createTaskQueue } from '@orvenix/common/tasks'
 import { PCB_PATH } from '@orvenix/model/project-files'
 import type { EventHub } from '../base/events.ts'
 import { logError } from '../base/log-error.ts'
@@ -18,6 +18,8 @@ const SETTLED_MS = 2000
 const NUDGE_MS = 500
 /** Some disks, such as those of other computers, report no changes. */
 const POLL_MS = 30_000
+/** Somebody waits in front of a project whose drive is away. */
+const REGAIN_MS = 2000
 
 /**
  * Looks for projects that somebody puts into the projects folder by hand, or takes out of it. A KiCad folder becomes a
@@ -32,6 +34,9 @@ export class ProjectsFolder {
   #missing?: Set<string>
   #watcher?: FSWatcher
   #polling?: NodeJS.Timeout
+  #waiting?: NodeJS.Timeout
+  /** A drive that hangs is asked once. */
+  readonly #regain = createSharedTask<void>()
   #nudge?: NodeJS.Timeout
 
   constructor(projects: Projects, events: EventHub) {
@@ -42,6 +47,8 @@ export class ProjectsFolder {
   /** Looks at once, and from then on whenever something changes. */
   watch(): Promise<void> {
     this.#polling = setInterval(() => this.#lookSoon(), POLL_MS).unref()
+    const regain = async () => this.#tell(await this.#projects.takeRegained())
+    this.#waiting = setInterval(() => void this.#regain(regain).catch(logError), REGAIN_MS).unref()
     return this.#oneAtATime(async () => {
       try {
         await mkdir(this.#projects.folder, { recursive: true }) // before the first project there may be none to watch
@@ -85,6 +92,7 @@ export class ProjectsFolder {
   close(): void {
     this.#watcher?.close()
     clearInterval(this.#polling)
+    clearInterval(this.#waiting)
     clearTimeout(this.#nudge)
   }
 
@@ -114,7 +122,11 @@ export class ProjectsFolder {
     for (const id of [...before, ...missing]) if (before.has(id) !== missing.has(id)) changed.add(id)
     this.#missing = missing
     // A drive can be away for less than the time between two looks. Whoever has missed it is to hear that it is back.
-    for (const id of this.#projects.takeMissed()) if (!missing.has(id)) changed.add(id)
+    for (const id of await this.#projects.takeRegained()) changed.add(id)
+    this.#tell(changed)
+  }
+
+  #tell(changed: Iterable<string>): void {
     for (const projectId of changed) this.#events.emit({ topic: 'project.changed', projectId, paths: [] })
   }
 

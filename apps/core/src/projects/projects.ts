@@ -247,11 +247,13 @@ export class Projects {
     return new Set(entries.flatMap(({ id }, index) => (manifests[index] ? [] : [id])))
   }
 
-  /** The projects that somebody has found missing since the last call. */
-  takeMissed(): string[] {
+  /** The projects that somebody has found missing, and that are back since the last call. */
+  async takeRegained(): Promise<string[]> {
     const missed = [...this.#open.values()].filter(({ wasMissed }) => wasMissed)
-    for (const project of missed) project.wasMissed = false
-    return missed.map(({ id }) => id)
+    const manifests = await Promise.all(missed.map(({ folder }) => readManifest(folder)))
+    const regained = missed.filter((_, index) => manifests[index])
+    for (const project of regained) project.wasMissed = false
+    return regained.map(({ id }) => id)
   }
 
   /**
