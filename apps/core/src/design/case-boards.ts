@@ -1,4 +1,3 @@
-import { messageOf } from '@orvenix/common/message-of'
 import { posix } from 'node:path'
 import type { BoardPlacement } from '@orvenix/model/enclosure'
 import { LatestAnswers } from '../base/latest-answers.ts'
@@ -21,16 +20,16 @@ export async function caseBoard(project: Project, path: string, isMeasured = tru
   const shapes = isMeasured ? await realShapes(project, path, pcb.sha256) : undefined
   // Real shapes of a board are only ever added.
   const key = `${pcb.sha256} ${shapes?.refs.length ?? 0}`
-  return known.get(key) ?? known.keep(key, inWorker('caseBoard', { ...pcb, shapes }, new AbortController().signal))
+  return (
+    known.get(key) ?? known.keep(key, inWorker('caseBoard', { ...pcb, path, shapes }, new AbortController().signal))
+  )
 }
 
 /** All boards of a design. */
 export const caseBoards = (project: Project, placements: BoardPlacement[]): Promise<DesignBoard[]> =>
   Promise.all(
     placements.map(async (placement) => {
-      const board = await caseBoard(project, placement.path).catch((error: unknown) => {
-        throw new Error(`${placement.path} can't be read. ${messageOf(error)}`)
-      })
+      const board = await caseBoard(project, placement.path)
       if (!board) throw new Error(`${placement.path} is missing. Take it out of the case, or bring it back.`)
       return { placement, ...board }
     }),

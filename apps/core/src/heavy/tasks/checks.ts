@@ -3,10 +3,10 @@ import { checkPcb } from '../../board/checks/check-pcb.ts'
 import { checkSchematic } from '../../board/checks/check-schematic.ts'
 import { chosenSeverities } from '../../board/checks/findings.ts'
 import { designRules } from '../../board/pcb/rules.ts'
-import { type BoardScene, readBoard } from '../../board/pcb/scene.ts'
+import type { BoardScene } from '../../board/pcb/scene.ts'
 import { offBoardFindings } from '../../board/checks/part-findings.ts'
 import { inSlices } from '../../base/jobs.ts'
-import { type Pcb, type Ruled, type At, textOf, schematicOf } from './inputs.ts'
+import { type At, type Pcb, type Ruled, sceneOf, schematicOf } from './inputs.ts'
 
 /** Checks of boards and schematics. */
 export const checks = {
@@ -14,7 +14,7 @@ export const checks = {
     { settings, ownRules, compares, ...pcb }: Pcb & Ruled & { ownRules?: string; compares: boolean },
     at: At,
   ) {
-    const scene = readBoard(textOf(pcb))
+    const scene = sceneOf(pcb)
     const chosen = chosenSeverities(settings, 'drc')
     const rules = designRules(scene.root, settings, ownRules)
     const { violations, unconnected } = await inSlices(checkPcb(scene, rules), at.signal)
@@ -41,7 +41,7 @@ export const checks = {
    * there, which each of its versions makes up in another way.
    */
   async completeCheck({ settings, compares, ...pcb }: Pcb & Ruled & { compares: boolean }, at: At) {
-    const scene = readBoard(textOf(pcb))
+    const scene = sceneOf(pcb)
     const chosen = chosenSeverities(settings, 'drc')
     const { differences, unread } = await comparison(compares, scene, settings, at)
     return { offBoard: chosen(offBoardFindings(scene)), schematic_parity: chosen(differences), unread }

@@ -4,7 +4,6 @@ import { boardSvg, paleBoardSvg } from '../../board/draw/board-svg.ts'
 import { boardSize, drawnParts } from '../../board/pcb/drawn-parts.ts'
 import type { ViewName } from '../../board/render/camera.ts'
 import { cutFilm, planFilm, type VideoWishes } from '../../board/render/film.ts'
-import { readBoard } from '../../board/pcb/scene.ts'
 import { comparedParts, trackTexts } from '../../board/revisions/compared-parts.ts'
 import { shownRoom } from '../../board/circuit/sheet/shown-room.ts'
 import { drawingBasis } from '../../board/schematic/drawing-basis.ts'
@@ -12,7 +11,7 @@ import { sheetSvg } from '../../board/schematic/schematic-svg.ts'
 import { partModels } from '../../kicad/part-models.ts'
 import { withPartShapes } from '../../kicad/part-shapes.ts'
 import { paintFilm } from '../paint-film.ts'
-import { type Pcb, type Ruled, type At, textOf, bytesOf, readerOf, schematicOf, readRevision } from './inputs.ts'
+import { type At, bytesOf, type Pcb, readerOf, readRevision, type Ruled, sceneOf, schematicOf } from './inputs.ts'
 
 /** In bytes, beside the board itself. */
 const ROOM_FOR_SHAPES = 16 * 1024 * 1024
@@ -64,7 +63,7 @@ export const drawings = {
   async pictureBoard({ view, glb, ...pcb }: Pcb & { view: ViewName; glb: Uint8Array | undefined }) {
     // Its library for pictures takes half of the time that a thread needs to begin.
     const { boardPicture } = await import('../../board/render/board-picture.ts')
-    return boardPicture(readBoard(textOf(pcb)), view, glb)
+    return boardPicture(sceneOf(pcb), view, glb)
   },
 
   /** Paints in further threads, which end with this one. */
@@ -72,14 +71,14 @@ export const drawings = {
     { name, wishes, glb, ...pcb }: Pcb & { name: string; wishes: VideoWishes; glb: Uint8Array },
     { signal, progress }: At,
   ) {
-    const { scenes, ...film } = await planFilm(readBoard(textOf(pcb)), name, wishes, glb)
+    const { scenes, ...film } = await planFilm(sceneOf(pcb), name, wishes, glb)
     const takes = await paintFilm(film, scenes, signal, (share) => progress?.(share * 0.95, 'Painting the video'))
     progress?.(0.95, 'Writing the video')
     return { ...(await cutFilm(takes, film)), missing: film.model.missing }
   },
 
   async makeModel(pcb: Pcb) {
-    const scene = readBoard(textOf(pcb))
+    const scene = sceneOf(pcb)
     const hasOutline = scene.outline.loops.length > 0
     return { ...(await boardModel(scene)), hasOutline, models: partModels(scene) }
   },

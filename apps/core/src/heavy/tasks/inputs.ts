@@ -1,5 +1,7 @@
+import { messageOf } from '@orvenix/common/message-of'
 import type { RouteCinemaLine } from '@orvenix/model/routing'
 import { SCHEMATIC_PATH } from '@orvenix/model/project-files'
+import { type BoardScene, readBoard } from '../../board/pcb/scene.ts'
 import { revisionReader } from '../../board/revisions/revision-reader.ts'
 import { readSchematic } from '../../board/schematic/schematic.ts'
 
@@ -19,6 +21,8 @@ export interface At extends TaskOwner {
 export interface Pcb {
   /** The board's file. */
   data: Uint8Array
+  /** What to call it where it can't be read. */
+  path?: string
 }
 
 export interface Ruled {
@@ -29,6 +33,14 @@ export interface Ruled {
 /** What another thread has sent is no `Buffer` any more. */
 export const bytesOf = ({ data }: Pcb) => Buffer.from(data.buffer, data.byteOffset, data.byteLength)
 export const textOf = (pcb: Pcb) => bytesOf(pcb).toString()
+
+export function sceneOf(pcb: Pcb): BoardScene {
+  try {
+    return readBoard(textOf(pcb))
+  } catch (error) {
+    throw pcb.path ? new Error(`${pcb.path} can't be read: ${messageOf(error)}`, { cause: error }) : error
+  }
+}
 
 export const readerOf =
   ({ read }: At) =>

@@ -8,9 +8,8 @@ import { laserStencils } from '../../board/fabrication/stencil-laser.ts'
 import { printedStencils } from '../../board/fabrication/stencil-print.ts'
 import { positionsCsv, unwantedPositions } from '../../board/fabrication/positions.ts'
 import { partsOfBoard, partsOfSchematic } from '../../board/parts-list/needed-parts.ts'
-import { readBoard } from '../../board/pcb/scene.ts'
 import { VERSION } from '../../base/version.ts'
-import { type Pcb, type Ruled, type At, textOf, bytesOf, schematicOf, readRevision } from './inputs.ts'
+import { type At, bytesOf, type Pcb, readRevision, type Ruled, sceneOf, schematicOf } from './inputs.ts'
 
 /** What manufacturers and shops ask for. */
 export const outputs = {
@@ -30,32 +29,30 @@ export const outputs = {
 
   /** What it takes to have another program plot the layers. */
   async aboutLayers(pcb: Pcb) {
-    const scene = readBoard(textOf(pcb))
+    const scene = sceneOf(pcb)
     return { copper: scene.copper, lacks: lacksOf(scene) }
   },
 
   async plotLayers({ generatedAt, ...pcb }: Pcb & { generatedAt: string }) {
-    const scene = readBoard(textOf(pcb))
+    const scene = sceneOf(pcb)
     const files = await boardGerbers(scene, { version: VERSION, generatedAt })
     return { files, lacks: [...lacksOf(scene), ...undrawn(scene)] }
   },
 
   listHoles: async ({ generatedAt, ...pcb }: Pcb & { generatedAt: string }) =>
-    drillFiles(readBoard(textOf(pcb)), { version: VERSION, generatedAt }),
+    drillFiles(sceneOf(pcb), { version: VERSION, generatedAt }),
 
   /** What another program's list of the parts doesn't tell. */
-  aboutPositions: async (pcb: Pcb) => unwantedPositions(readBoard(textOf(pcb))),
+  aboutPositions: async (pcb: Pcb) => unwantedPositions(sceneOf(pcb)),
 
   async listPositions(pcb: Pcb) {
-    const scene = readBoard(textOf(pcb))
+    const scene = sceneOf(pcb)
     return { data: positionsCsv(scene), unwanted: unwantedPositions(scene) }
   },
 
-  printStencils: ({ thicknessMm, ...pcb }: Pcb & { thicknessMm: number }) =>
-    printedStencils(readBoard(textOf(pcb)), thicknessMm),
+  printStencils: ({ thicknessMm, ...pcb }: Pcb & { thicknessMm: number }) => printedStencils(sceneOf(pcb), thicknessMm),
 
-  cutStencils: ({ settings, ...pcb }: Pcb & { settings: LaserSettings }) =>
-    laserStencils(readBoard(textOf(pcb)), settings),
+  cutStencils: ({ settings, ...pcb }: Pcb & { settings: LaserSettings }) => laserStencils(sceneOf(pcb), settings),
 
-  outlineLayers: async (pcb: Pcb) => await layerDrawings(readBoard(textOf(pcb))),
+  outlineLayers: async (pcb: Pcb) => await layerDrawings(sceneOf(pcb)),
 }

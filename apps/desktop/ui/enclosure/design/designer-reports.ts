@@ -59,6 +59,7 @@ export function reportTo({ view, history }: EnclosureDesigner, tell: Callbacks):
         preview: preview ? (archive ? 'applied' : 'unapplied') : 'none',
         busy: busy !== '',
         saved: archive !== null || revision !== null,
+        error: state.error,
       } satisfies EnclosureView,
     }
     const before = told

@@ -11,6 +11,8 @@ export interface EnclosureView {
   busy: boolean
   /** Whether a case has been applied, or a design of one saved. */
   saved: boolean
+  /** What went wrong last. */
+  error?: string
 }
 
 /** What the mechanical workspace asks of the designer. */

@@ -21,14 +21,17 @@ beforeEach(async () => {
 const button = (name: string) => page.getByRole('button', { name, exact: true })
 const designer = page.getByTestId('enclosure-designer')
 
-async function open({ client, projectId }: Awaited<ReturnType<typeof drawnProject>>) {
-  const screen = await render(
+const openAssembly = ({ client, projectId }: Awaited<ReturnType<typeof drawnProject>>) =>
+  render(
     <CoreProvider client={client}>
       <main className="zq-canvas-main h-screen">
         <MechanicalWorkspace projectId={projectId} advanced="" cadRuntime={null} designer={EnclosureDesigner} />
       </main>
     </CoreProvider>,
   )
+
+async function open(project: Awaited<ReturnType<typeof drawnProject>>) {
+  const screen = await openAssembly(project)
   await page.getByLabelText('More mechanical tools').click()
   await button('Generate enclosure').click()
   await expect.element(designer).toBeVisible()
@@ -112,4 +115,18 @@ test('changes that were never saved wait for a decision when others have saved m
   await expect.element(designer).toHaveFocus()
   await userEvent.keyboard('{Control>}y{/Control}')
   await expect.element(button('Save draft')).toBeVisible()
+})
+
+test('a board that can’t be read is named before anybody opens the designer, and shown once it is repaired', async ({
+  core,
+}) => {
+  const project = await drawnProject(core)
+  const { client, projectId } = project
+  const board = await client.readFile(projectId, 'board.kicad_pcb')
+  await client.writeFile(projectId, 'board.kicad_pcb', board.slice(0, 3000))
+  await openAssembly(project)
+  const reason = page.getByRole('alert')
+  await expect.element(reason).toHaveTextContent("board.kicad_pcb can't be read: Incomplete KiCad file.")
+  await client.writeFile(projectId, 'board.kicad_pcb', board)
+  await expect.element(reason).not.toBeInTheDocument()
 })

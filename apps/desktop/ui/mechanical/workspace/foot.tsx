@@ -15,7 +15,10 @@ interface Props {
 export function Foot({ workspace, onRetryStep }: Props) {
   const { session, view } = workspace
   const busy = useStore(view, ({ assembly }) => assembly.busy)
-  const error = useStore(view, ({ assembly }) => assembly.error)
+  const ownError = useStore(view, ({ assembly }) => assembly.error)
+  // The designer shows its own while it is open.
+  const lentError = useStore(view, (shown) => (isDesigning(shown) ? undefined : shown.designer?.view.error))
+  const error = ownError || lentError
   const stepRetry = useStore(view, ({ assembly }) => assembly.stepRetry)
   const isCovered = useStore(view, isDesigning)
   const showsImport = useStore(view, (shown) => panelsOver(shown).isImport)
@@ -38,9 +41,11 @@ export function Foot({ workspace, onRetryStep }: Props) {
               Retry STEP
             </Button>
           )}
-          <IconButton title="Dismiss error" size="sm" onClick={() => session.showError(null)}>
-            <Icon name="close" width={16} height={16} aria-hidden />
-          </IconButton>
+          {ownError && (
+            <IconButton title="Dismiss error" size="sm" onClick={() => session.showError(null)}>
+              <Icon name="close" width={16} height={16} aria-hidden />
+            </IconButton>
+          )}
         </div>
       )}
       {!isCovered && (
