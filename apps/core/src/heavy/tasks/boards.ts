@@ -25,17 +25,17 @@ import { countMissing } from '../../board/route/hard-connections.ts'
 import { routedBoard } from '../../board/route/routed-board.ts'
 import { withFillsOf } from '../../kicad/zones.ts'
 import { inSlices } from '../../base/jobs.ts'
-import { type Pcb, type Ruled, type At, textOf, bytesOf, readRevision } from './inputs.ts'
+import { type At, bytesOf, type Pcb, readRevision, revisionOf, type Ruled, textOf } from './inputs.ts'
 
 const readParts = partsReader() // knows the revision before, as `readRevision` does
 
 /** Boards that are looked at, changed and routed. */
 export const boards = {
   inspectBoard: async ({ sha256, query, ...pcb }: Pcb & { sha256: string; query: PcbInspectionQuery }) =>
-    inspectBoard(readRevision(bytesOf(pcb)), sha256, query),
+    inspectBoard(revisionOf(pcb), sha256, query),
 
   async placeParts({ placements, settings, ...pcb }: Pcb & Ruled & { placements: PartPlacement[] }) {
-    const before = readRevision(bytesOf(pcb))
+    const before = revisionOf(pcb)
     const { data, moved } = placeParts(bytesOf(pcb), placements)
     const references = moved.map(({ reference }) => reference)
     const after = readRevision(data)
@@ -59,9 +59,9 @@ export const boards = {
   makeArtwork: async ({ image, options }: { image: ArtGrayImage; options: RawArtOptions }) =>
     artworkBoard(image, options),
 
-  partPlaces: async (pcb: Pcb) => partPlaces(readRevision(bytesOf(pcb))),
+  partPlaces: async (pcb: Pcb) => partPlaces(revisionOf(pcb)),
 
-  findPlugs: async ({ refs, ...pcb }: Pcb & { refs: string[] }) => plugsOf(readRevision(bytesOf(pcb)), refs),
+  findPlugs: async ({ refs, ...pcb }: Pcb & { refs: string[] }) => plugsOf(revisionOf(pcb), refs),
 
   listParts: async (pcb: Pcb) => readParts(bytesOf(pcb)),
 
@@ -71,7 +71,7 @@ export const boards = {
     { signal, progress, line }: At,
   ) {
     const source = textOf(pcb)
-    const scene = readRevision(bytesOf(pcb))
+    const scene = revisionOf(pcb)
     const recording = new RouteRecording(runId, scene, (written) => line?.(written))
     const { text, laid, ...routed } = await routedBoard(
       source,

@@ -11,7 +11,7 @@ import { sheetSvg } from '../../board/schematic/schematic-svg.ts'
 import { partModels } from '../../kicad/part-models.ts'
 import { withPartShapes } from '../../kicad/part-shapes.ts'
 import { paintFilm } from '../paint-film.ts'
-import { type At, bytesOf, type Pcb, readerOf, readRevision, type Ruled, sceneOf, schematicOf } from './inputs.ts'
+import { type At, type Pcb, readerOf, revisionOf, type Ruled, sceneOf, schematicOf } from './inputs.ts'
 
 /** In bytes, beside the board itself. */
 const ROOM_FOR_SHAPES = 16 * 1024 * 1024
@@ -43,11 +43,11 @@ export const drawings = {
     })
   },
 
-  drawBoard: async (pcb: Pcb) => boardSvg(readRevision(bytesOf(pcb))),
+  drawBoard: async (pcb: Pcb) => boardSvg(revisionOf(pcb)),
 
   /** Everything that two boards side by side show and are compared by. */
   async viewBoard(pcb: Pcb) {
-    const scene = readRevision(bytesOf(pcb))
+    const scene = revisionOf(pcb)
     return {
       drawing: paleBoardSvg(scene),
       parts: drawnParts(scene),
@@ -58,7 +58,7 @@ export const drawings = {
   },
 
   drawLayers: async ({ sha256, ...pcb }: Pcb & { sha256: string }) =>
-    JSON.stringify(boardLayers(readRevision(bytesOf(pcb)), sha256)),
+    JSON.stringify(boardLayers(revisionOf(pcb), sha256)),
 
   async pictureBoard({ view, glb, ...pcb }: Pcb & { view: ViewName; glb: Uint8Array | undefined }) {
     // Its library for pictures takes half of the time that a thread needs to begin.

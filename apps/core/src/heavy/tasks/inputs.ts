@@ -34,13 +34,16 @@ export interface Ruled {
 export const bytesOf = ({ data }: Pcb) => Buffer.from(data.buffer, data.byteOffset, data.byteLength)
 export const textOf = (pcb: Pcb) => bytesOf(pcb).toString()
 
-export function sceneOf(pcb: Pcb): BoardScene {
+/** What `read` makes of a board, or why it can't, with the file's name. */
+function named<T>(pcb: Pcb, read: () => T): T {
   try {
-    return readBoard(textOf(pcb))
+    return read()
   } catch (error) {
     throw pcb.path ? new Error(`${pcb.path} can't be read: ${messageOf(error)}`, { cause: error }) : error
   }
 }
+
+export const sceneOf = (pcb: Pcb): BoardScene => named(pcb, () => readBoard(textOf(pcb)))
 
 export const readerOf =
   ({ read }: At) =>
@@ -51,3 +54,5 @@ export const schematicOf = (at: At, settings: unknown) => readSchematic(readerOf
 
 /** Knows the revision before, which most often was read by the same thread. */
 export const readRevision = revisionReader()
+
+export const revisionOf = (pcb: Pcb): BoardScene => named(pcb, () => readRevision(bytesOf(pcb)))

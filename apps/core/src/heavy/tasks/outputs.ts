@@ -9,7 +9,7 @@ import { printedStencils } from '../../board/fabrication/stencil-print.ts'
 import { positionsCsv, unwantedPositions } from '../../board/fabrication/positions.ts'
 import { partsOfBoard, partsOfSchematic } from '../../board/parts-list/needed-parts.ts'
 import { VERSION } from '../../base/version.ts'
-import { type At, bytesOf, type Pcb, readRevision, type Ruled, sceneOf, schematicOf } from './inputs.ts'
+import { type At, bytesOf, type Pcb, readRevision, revisionOf, type Ruled, sceneOf, schematicOf } from './inputs.ts'
 
 /** What manufacturers and shops ask for. */
 export const outputs = {
@@ -23,7 +23,7 @@ export const outputs = {
 
   /** What manufacturers ask for. */
   async measureBoard(pcb: Pcb) {
-    const scene = readRevision(bytesOf(pcb))
+    const scene = revisionOf(pcb)
     return { size: boardSize(scene), copper: scene.copper.length, thickness: scene.thickness }
   },
 
