@@ -40,7 +40,12 @@ async function open(tools = TOOLS) {
     if (request.includes('/files/')) return new Response('(kicad_pcb)')
     return boards instanceof Response ? boards.clone() : boards
   })
-  await render(<ExportFiles projectId="p" />, core.options)
+  await render(
+    <main className="h-screen">
+      <ExportFiles projectId="p" />
+    </main>,
+    core.options,
+  )
 }
 
 const button = (name: string) => page.getByRole('button', { name, exact: true })
@@ -90,4 +95,13 @@ test('a list of boards that can’t be read is named, with what is wrong with it
   await expect.element(page.getByText(message)).toBeVisible()
   await expect.element(button('Retry source check')).toBeEnabled()
   await expect.element(button('Create Gerber package')).toBeDisabled()
+})
+
+test('in a low window, the row of the other formats stays in sight when it unfolds', async () => {
+  await page.viewport(720, 330)
+  await open()
+  const row = page.getByText('More formats')
+  await row.click()
+  await expect.element(page.getByRole('radio', { name: /^Pick/ })).toBeVisible()
+  await expect.element(row).toBeInViewport()
 })

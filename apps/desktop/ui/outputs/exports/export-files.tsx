@@ -66,7 +66,8 @@ export function ExportFiles({ projectId }: { projectId: string }) {
   }
   const toLibrary = to('renders')
   return (
-    <div className="zq-page flex h-full flex-col gap-4" data-testid="export-files">
+    // Else the browser holds what lies below an unfolded row in place, and pushes the row itself out of sight.
+    <div className="zq-page flex h-full flex-col gap-4 [overflow-anchor:none]" data-testid="export-files">
       <PageHead
         title="Export files"
         text={
