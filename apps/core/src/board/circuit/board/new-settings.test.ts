@@ -20,3 +20,12 @@ test.each([
   const rules = designRules(scene.root, JSON.parse(withFittingTracks(settings, scene)))
   expect(rules.of('1').trackWidth).toBe(after)
 })
+
+test('nets that somebody has set farther apart stay so beside small chips', () => {
+  const scene = board(0.4)
+  const settings = JSON.parse(newSettings(scene))
+  settings.net_settings.classes.push({ name: 'Mains', clearance: 3 }, { name: 'Motor', clearance: 0.2 })
+  settings.net_settings.netclass_patterns.push({ netclass: 'Mains', pattern: '1' }, { netclass: 'Motor', pattern: '2' })
+  const rules = designRules(scene.root, JSON.parse(withFittingTracks(JSON.stringify(settings), scene)))
+  expect(['1', '2', '3'].map((net) => rules.of(net).clearance)).toEqual([3, 0.15, 0.15])
+})

@@ -53,6 +53,10 @@ export function withFittingTracks(project: string, { parts }: BoardScene): strin
   const isSmall = ({ pads }: BoardPart) =>
     pads.some((pad) => pad.net !== '' && roomAt(pad, pads, USUAL.clearance) < USUAL.track_width - HAIR)
   if (!isOurs || !parts.some(isSmall)) return project
-  const finer = classes.map((one, index) => ({ ...one, ...(index === 0 ? FINE : { clearance: FINE.clearance }) }))
+  const finer = classes.map((one, index) => {
+    if (index === 0) return { ...one, ...FINE }
+    // Others may keep high voltages apart.
+    return one['clearance'] === USUAL.clearance ? { ...one, clearance: FINE.clearance } : one
+  })
   return `${JSON.stringify({ ...whole, net_settings: { ...settings, classes: finer } }, null, 2)}\n`
 }
