@@ -1,3 +1,4 @@
+import { expect } from 'vitest'
 import { cdp } from 'vitest/browser'
 
 /** Two fingers touch the page one after the other, on both sides of a place, and move as far apart as told. */
@@ -12,4 +13,8 @@ export async function spreadFingers({ x, y }: { x: number; y: number }, apart: n
   await touch('touchMove', places((apart + then) / 2))
   await touch('touchMove', places(then))
   await touch('touchEnd', [])
+  await new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)))
+  const { scale } = window.parent.visualViewport!
+  await cdp().send('Emulation.resetPageScaleFactor') // or later tests could not reach what lies outside
+  expect(scale, 'two fingers enlarge the whole page').toBe(1)
 }

@@ -9,7 +9,7 @@ import { ArtPlacementOverlay } from './art-placement-overlay.tsx'
 const start: ArtPlacement = { centerXmm: 40, centerYmm: 25, widthMm: 40, heightMm: 20, rotationDeg: 0 }
 const box = page.getByRole('button', { name: 'Move artwork; use arrow keys for fine positioning' })
 
-/** A board of 80 × 50 mm, drawn ten pixels to the millimetre. */
+/** A board of 80 × 50 mm, drawn ten pixels to the millimetre, on a canvas that keeps fingers from zooming the page. */
 async function board({ disabled = false } = {}) {
   const onChange = vi.fn<(placement: ArtPlacement) => void>()
   function Board() {
@@ -19,7 +19,7 @@ async function board({ disabled = false } = {}) {
       setValue(next)
     }
     return (
-      <div style={{ position: 'relative', width: 880, height: 580 }}>
+      <div style={{ position: 'relative', width: 880, height: 580, touchAction: 'none' }}>
         <ArtPlacementOverlay
           {...{ value, disabled }}
           onChange={change}
