@@ -29,7 +29,7 @@ export function placeReferences(
   const yards = new Map(parts.map((node) => [node, onBoard(node, courtyard(node))]))
   const texts = [...others.flatMap(referenceBox), ...prints]
   for (const node of fitted) {
-    const field = referenceOf(node)
+    const field = referenceField(node)
     if (!field) continue
     const ref = val(field[2])
     const besides = [...yards].flatMap(([other, boxes]) => (other === node ? [] : boxes))
@@ -71,7 +71,7 @@ function ownPlace(node: KicadList, [x, y]: Spot): number[] {
 
 /** Whether a reference stands just where `placeReferences` puts them: one that its designer has placed hardly ever does. */
 function isPlacedHere(node: KicadList): boolean {
-  const field = referenceOf(node)
+  const field = referenceField(node)
   if (!field || lettersOf(node) !== LETTERS) return false
   const spots = spotsAround(around(printed(node)), ...roomOf(val(field[2])))
   return spots.some((spot) =>
@@ -89,6 +89,7 @@ const NEAR = 6
 export function withClearReferences(scene: BoardScene, moved: ReadonlySet<string>): Map<KicadNode, KicadList> {
   const { minX, minY, maxX, maxY } = scene.box
   const changed = new Map<KicadNode, KicadList>()
+  const printsOf = { F: printsOn(scene, 'F'), B: printsOn(scene, 'B') }
   for (const [name, part] of partsByOwnName(scene.parts)) {
     const [text] = moved.has(name) ? referenceBox(part.node) : []
     if (!text || !isPlacedHere(part.node)) continue
@@ -96,7 +97,7 @@ export function withClearReferences(scene: BoardScene, moved: ReadonlySet<string
       (other) => other !== part && other.flipped === part.flipped && !apart(grown(part.box, NEAR), other.box),
     )
     const others = near.map(({ node }) => changed.get(node) ?? node)
-    const prints = printsOn(scene, part.flipped ? 'B' : 'F')
+    const prints = printsOf[part.flipped ? 'B' : 'F']
     const taken = [part.node, ...others].flatMap(printed).concat(
       others.flatMap((other) => [...onBoard(other, courtyard(other)), ...referenceBox(other)]),
       prints,
@@ -145,15 +146,15 @@ function onBoard(node: KicadList, boxes: Box[]): Box[] {
 /** Where the pins of a part come out on the other side of the board. */
 export const pinsOnBoard = (node: KicadList): Box[] => onBoard(node, pierced(node))
 
-const referenceOf = (node: KicadList) => children(node, 'property').find((entry) => val(entry[1]) === 'Reference')
+const referenceField = (node: KicadList) => children(node, 'property').find((entry) => val(entry[1]) === 'Reference')
 
 /** How large a reference is written. */
 const lettersOf = (node: KicadList) =>
-  num(child(child(referenceOf(node) ?? [], 'effects') ?? [], 'font') ?? [], 'size', 1, 1)
+  num(child(child(referenceField(node) ?? [], 'effects') ?? [], 'font') ?? [], 'size', 1, 1)
 
 /** Where a reference is printed already. */
 export function referenceBox(node: KicadList): Box[] {
-  const field = referenceOf(node)
+  const field = referenceField(node)
   if (!field || flag(field, 'hide')) return []
   const [x, y] = worldPoint(pose(node), num(field, 'at'), num(field, 'at', 2))
   const size = lettersOf(node)
