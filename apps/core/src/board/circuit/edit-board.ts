@@ -14,8 +14,8 @@ import { deadEnds, deadPieces } from '../route/dead-ends.ts'
 import { joinedCopper } from '../route/joints.ts'
 import { narrowNote, widerTracks } from '../route/wider-tracks.ts'
 import { finished } from '../route/work.ts'
-import { cutPrints, refuseCutOff, resized, withoutCutOff } from './board/board-size.ts'
-import { labelsLeftBehind } from './board/left-labels.ts'
+import { refuseCutOff, resized, withoutCutOff } from './board/board-size.ts'
+import { cutLabels, labelsLeftBehind } from './board/left-labels.ts'
 import { movedInside } from './board/moved-inside.ts'
 import { withNetWidths } from './board/net-widths.ts'
 import { listed } from './board/new-troubles.ts'
@@ -109,7 +109,7 @@ export async function editBoard(
       if (beyond.size > 0) notes.push(`Tracks and vias that led there or were in the way are gone: ${beyond.size}.`)
     } else if (beyond.size > 0)
       notes.push(`Tracks and vias at and beyond its new edge that no part needed are gone: ${beyond.size}.`)
-    const prints = cutPrints(before, draft.scene)
+    const prints = cutLabels(before, draft.scene)
     if (prints.length > 0)
       notes.push(`Its new edge cuts off what is printed there: ${listed(prints)}. Move it in KiCad.`)
   }

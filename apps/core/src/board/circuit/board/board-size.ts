@@ -4,16 +4,14 @@ import { bounds, inside, type Point } from '@orvenix/common/polygons'
 import type { Circuit } from '../circuit.ts'
 import type { FootprintLibrary } from '../parts/footprint-library.ts'
 import { missingConnections } from '../../pcb/copper/connections.ts'
-import { boardText } from '../../pcb/board-texts.ts'
 import type { DesignRules } from '../../pcb/rules.ts'
 import { partsByOwnName } from '../../pcb/part-names.ts'
 import { boardAreas, type BoardScene, onBoard, type Track, type Via } from '../../pcb/scene.ts'
 import { asIfFilled } from '../../pcb/zones/moved-ground.ts'
-import { plainText, shapeOf } from '../../read.ts'
+import { shapeOf } from '../../read.ts'
 import type { BoardDraft } from '../../route/board-draft.ts'
 import { groupsOf, joinedCopper } from '../../route/joints.ts'
 import { finished } from '../../route/work.ts'
-import { flatten } from '../../shapes.ts'
 import { listed } from './new-troubles.ts'
 import { extent } from './part-room.ts'
 import { boardRoom } from './taken-room.ts'
@@ -102,17 +100,6 @@ export function cutOff(before: BoardScene, now: BoardScene, clearance?: number):
     ...now.tracks.filter(({ points, width }) => isCut(points, width)),
     ...now.vias.filter(({ x, y, size }) => isCut([[x, y]], size)),
   ]
-}
-
-/** What is printed on the board itself, where the edge now cuts it off. */
-export function cutPrints(before: BoardScene, now: BoardScene): string[] {
-  const [wasOn, isOn] = [onBoard(before), onBoard(now)]
-  const isCut = ([x, y]: Point) => wasOn({ x, y }) && !isOn({ x, y })
-  return children(now.root, 'gr_text').flatMap((item) => {
-    if (!val(child(item, 'layer')?.[1]).endsWith('.SilkS')) return []
-    const text = plainText(item[1])
-    return boardText(item, text).some(({ points }) => flatten(points).some(isCut)) ? [text.replaceAll('\n', ' ')] : []
-  })
 }
 
 /**
