@@ -267,13 +267,18 @@ export function clip(polygon: Polygon, axis: 0 | 1, bound: number, sign: 1 | -1)
   for (let index = 0; index < polygon.length; index++) {
     const a = polygon[index] as Point
     const b = polygon[index + 1] ?? (polygon[0] as Point)
-    const [before, after] = [sign * (a[axis] - bound), sign * (b[axis] - bound)]
-    if (before >= 0) kept.push(a)
-    if (before >= 0 === after >= 0) continue
-    const along = before / (before - after)
-    kept.push([a[0] + (b[0] - a[0]) * along, a[1] + (b[1] - a[1]) * along])
+    const [isKept, isNextKept] = [sign * (a[axis] - bound) >= 0, sign * (b[axis] - bound) >= 0]
+    if (isKept) kept.push(a)
+    if (isKept !== isNextKept) kept.push(crossing(a, b, axis, bound))
   }
   return kept
+}
+
+/** Where the line between two points on different sides of a bound crosses it. */
+function crossing(a: Point, b: Point, axis: 0 | 1, bound: number): Point {
+  const [before, after] = [a[axis] - bound, b[axis] - bound]
+  const along = before / (before - after)
+  return [a[0] + (b[0] - a[0]) * along, a[1] + (b[1] - a[1]) * along]
 }
 
 /** The corners of the smallest convex outline around some points. */
@@ -313,11 +318,9 @@ function piecesBeside(polygon: Polygon, axis: 0 | 1, bound: number, sign: 1 | -1
   const runs: Polygon[] = []
   let last = polygon.at(first - 1)!
   for (const corner of [...polygon.slice(first), ...polygon.slice(0, first)]) {
-    const along = (bound - last[axis]) / (corner[axis] - last[axis])
-    const crossing: Point = [last[0] + (corner[0] - last[0]) * along, last[1] + (corner[1] - last[1]) * along]
-    if (isKept(corner) && !isKept(last)) runs.push([crossing, corner])
+    if (isKept(corner) && !isKept(last)) runs.push([crossing(last, corner, axis, bound), corner])
     else if (isKept(corner)) runs.at(-1)!.push(corner)
-    else if (isKept(last)) runs.at(-1)!.push(crossing)
+    else if (isKept(last)) runs.at(-1)!.push(crossing(last, corner, axis, bound))
     last = corner
   }
   // Along the line, what is inside begins and ends by turns.
