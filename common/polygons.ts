@@ -217,6 +217,10 @@ export const grown = ({ minX, minY, maxX, maxY }: Box, margin: number): Box => {
   return { minX: minX - margin, minY: minY - margin, maxX: maxX + margin, maxY: maxY + margin }
 }
 
+/** How long an open way through some points is. */
+export const wayLength = (way: readonly Point[]): number =>
+  way.slice(1).reduce((sum, [x, y], index) => sum + Math.hypot(x - way[index]![0], y - way[index]![1]), 0)
+
 /** What two boxes have in common. */
 export const common = (a: Box, b: Box): Box => ({
   minX: Math.max(a.minX, b.minX),

@@ -1,4 +1,4 @@
-import type { Point } from '@orvenix/common/polygons'
+import { type Point, wayLength } from '@orvenix/common/polygons'
 import { filled, flatten, line, type PathPoint, type Shape } from './shapes.ts'
 
 /** Lengths of lines and gaps in turn, in multiples of the line's width: as KiCad plots boards. */
@@ -32,19 +32,13 @@ export function inStyle(shape: Shape, style: string, room = dashRoom()): Shape[]
     const [x, y] = way[index] as PathPoint
     return flatten([[x, y], end])
   })
-  const [around, repeat] = [lengthOf(sides.flat()), lengths.reduce((sum, length) => sum + length, 0)]
+  const [around, repeat] = [wayLength(sides.flat()), lengths.reduce((sum, length) => sum + length, 0)]
   const wanted = around / repeat
   if (!(wanted < Math.min(MOST_DASHES, room.left))) return [shape]
   room.left -= wanted
   const dashes = sides.flatMap((side) => dashesAlong(side, lengths).map((dash) => line(dash, width)))
   return shape.filled ? [{ ...filled(points), holes: shape.holes }, ...dashes] : dashes
 }
-
-const lengthOf = (way: Point[]) =>
-  way.reduce((sum, [x, y], index) => {
-    const [lastX, lastY] = way[index - 1] ?? [x, y]
-    return sum + Math.hypot(x - lastX, y - lastY)
-  }, 0)
 
 function dashesAlong(way: Point[], lengths: number[]): Point[][] {
   const dashes: Point[][] = []

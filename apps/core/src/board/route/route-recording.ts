@@ -1,5 +1,5 @@
 import { round } from '@orvenix/common/kicad/tree'
-import { bounds, type Box, type Point } from '@orvenix/common/polygons'
+import { bounds, type Box, type Point, wayLength } from '@orvenix/common/polygons'
 import { routeFramesPath } from '@orvenix/model/route-runs'
 import type { CinemaShape, RouteCinemaLine, RouteProgressEvent, RouteResult } from '@orvenix/model/routing'
 import { padShapes } from '../pcb/pads.ts'
@@ -82,7 +82,7 @@ export class RouteRecording {
     const [segments, vias] = [laid.tracks.length, laid.vias.length]
     const measures = [
       `${nets.length - open.length} of ${nets.length} nets routed`,
-      `${tracks.reduce((sum, { points }) => sum + lengthOf(points), 0).toFixed(0)} mm of track in ${segments} segments`,
+      `${tracks.reduce((sum, { points }) => sum + wayLength(points), 0).toFixed(0)} mm of track in ${segments} segments`,
       `${vias} vias`,
       ...reasons,
     ]
@@ -191,9 +191,6 @@ const partsOf = ({ k, layer, net, pts, w }: Shape): Shape[] =>
   k === 'trace'
     ? pts.slice(2).flatMap((_, at) => (at % 2 === 0 ? { k, layer, net, pts: pts.slice(at, at + 4), w } : []))
     : [{ k, layer, net, pts }]
-
-const lengthOf = (way: readonly Point[]) =>
-  way.slice(1).reduce((sum, [x, y], index) => sum + Math.hypot(x - way[index]![0], y - way[index]![1]), 0)
 
 /** In recordings y grows upwards. */
 const units = ([x, y]: Point): Point => [round(x * UNITS, 0), -round(y * UNITS, 0)]
