@@ -13,6 +13,10 @@ export const around = (boxes: Box[]): Box => [
   Math.max(...boxes.map(([, , , bottom]) => bottom)),
 ]
 
+/** Parts may stand side by side: what only touches, or hardly more, doesn't meet. */
+export const meet = (a: Box, b: Box): boolean =>
+  a[0] < b[2] - 0.05 && b[0] < a[2] - 0.05 && a[1] < b[3] - 0.05 && b[1] < a[3] - 0.05
+
 const QUARTER: [number, number][] = [
   [1, 0],
   [0, -1],

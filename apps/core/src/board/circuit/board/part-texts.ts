@@ -6,7 +6,7 @@ import { partsByOwnName } from '../../pcb/part-names.ts'
 import type { BoardScene } from '../../pcb/scene.ts'
 import { flag } from '../../read.ts'
 import { textWidth } from '../../stroke-text.ts'
-import { around, type Box, courtyard, pierced } from './part-room.ts'
+import { around, type Box, courtyard, meet, pierced } from './part-room.ts'
 import { printsOn } from './taken-room.ts'
 
 /** In millimetres: the letters of references. */
@@ -126,8 +126,6 @@ function spotsAround([left, top, right, bottom]: Box, long: number, high: number
     [x, y, 0],
   ]
 }
-
-const meet = (a: Box, b: Box) => a[0] < b[2] - 0.05 && b[0] < a[2] - 0.05 && a[1] < b[3] - 0.05 && b[1] < a[3] - 0.05
 
 /** Boxes of a footprint as they lie on the board. */
 function onBoard(node: KicadList, boxes: Box[]): Box[] {

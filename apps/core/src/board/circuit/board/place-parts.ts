@@ -11,6 +11,7 @@ import {
   edgeMark,
   extent,
   keptFree,
+  meet,
   pierced,
   sideOf,
   turned,
@@ -315,12 +316,9 @@ const piecesOf = ({ pieces, turn, x, y }: Part): Box[] => (pieces[turn & 3] as B
 const behindOf = ({ behind, turn, x, y }: Part): Box[] => (behind[turn & 3] as Box[]).map((box) => shifted(box, x, y))
 
 function isOn(one: Part, other: Part): boolean {
-  const meet = (some: Box[], others: Box[]) =>
-    some.some((a) =>
-      others.some((b) => a[0] < b[2] - 0.05 && b[0] < a[2] - 0.05 && a[1] < b[3] - 0.05 && b[1] < a[3] - 0.05),
-    )
-  if (one.isOnBack === other.isOnBack) return meet(piecesOf(one), piecesOf(other))
-  return meet(behindOf(one), piecesOf(other)) || meet(piecesOf(one), behindOf(other))
+  const anyMeet = (some: Box[], others: Box[]) => some.some((a) => others.some((b) => meet(a, b)))
+  if (one.isOnBack === other.isOnBack) return anyMeet(piecesOf(one), piecesOf(other))
+  return anyMeet(behindOf(one), piecesOf(other)) || anyMeet(piecesOf(one), behindOf(other))
 }
 
 /** Holes for screws get the corners that are free, two of them those that lie across. */
