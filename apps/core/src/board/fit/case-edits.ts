@@ -70,16 +70,15 @@ export function editCase(build: Builder, whole: Manifold, question: FitQuestion,
 function openingCuts(build: Builder, whole: Manifold, { design, boards, inner }: FitQuestion, room: CaseRoom) {
   const { min, max } = whole.boundingBox()
   const outer: Box = { minX: min[0], minY: min[1], maxX: max[0], maxY: max[1] }
-  const placed = boards.map((board) => board.placed)
   const issues: EnclosureFitIssue[] = []
-  const cuts = openingsOf(design, boards, placed, inner).flatMap((opening, index): Manifold[] => {
+  const cuts = openingsOf(design, boards, inner).flatMap((opening, index): Manifold[] => {
     const { ref, edge, from, to, low } = opening
     // What reaches into a wall only gets there from above.
     const toRim = opening.toRim && room.isOpen
     const high = toRim ? max[2] + 1 : opening.high
     const depth = Math.abs(outer[edge] - inner[edge]) + 1
     if (high <= low || to <= from) return []
-    const connector = connectorBehind(design.openings[index]!, boards, placed)
+    const connector = connectorBehind(design.openings[index]!, boards)
     const gap = connector?.edge === edge ? Math.abs(connector.way[edge] - inner[edge]) : 0
     const start = Math.min(THICKEST_WALL, Math.max(RIB, gap))
     const cut = build.inWall(inner, edge, build.opening({ ...opening, toRim }, high), [-start, depth])

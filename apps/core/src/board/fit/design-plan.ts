@@ -35,7 +35,8 @@ export function planDesign(design: EnclosureDesign, boards: DesignBoard[]): Case
   const inner: Box = { minX: space.x, minY: space.y, maxX: space.x + space.width, maxY: space.y + space.depth }
   const rim = space.floor + space.height
   const play = matingAllowance(design)
-  const openings = openingsOf(design, boards, placed, inner)
+  const laid = boards.map(({ placement }, index) => ({ placement, placed: placed[index]! }))
+  const openings = openingsOf(design, laid, inner)
   const designed = postsOf(design, placed)
   const isHeld = (index: number) =>
     design.holders?.some(({ boardPath }) => boardPath === boards[index]?.placement.path) ?? false
@@ -115,24 +116,21 @@ export const postsOf = ({ mounts, space }: EnclosureDesign, boards: PlacedBoard[
 export const roomBelow = (place: Point, boards: Pick<PlacedBoard, 'below'>[]): number =>
   Math.min(...boards.flatMap(({ below }) => below.map((box) => distance(place, box)))) - 0.1
 
+/** A board of a design where it lies in the case. */
+type LaidBoard = Pick<DesignBoard, 'placement'> & { placed: PlacedBoard }
+
 /** The connector for which an opening is made. */
 export const connectorBehind = (
   { boardPath, ref }: EnclosureDesign['openings'][number],
-  boards: DesignBoard[],
-  placed: PlacedBoard[],
+  boards: LaidBoard[],
 ): CasedConnector | undefined =>
-  placed[boards.findIndex(({ placement }) => placement.path === boardPath)]?.connectors.find((one) => one.ref === ref)
+  boards.find(({ placement }) => placement.path === boardPath)?.placed.connectors.find((one) => one.ref === ref)
 
-export function openingsOf(
-  design: EnclosureDesign,
-  boards: DesignBoard[],
-  placed: PlacedBoard[],
-  inner: Box,
-): WallOpening[] {
+export function openingsOf(design: EnclosureDesign, boards: LaidBoard[], inner: Box): WallOpening[] {
   const { space, openings } = design
   const rim = space.floor + space.height
   const isInWall = (opening: EnclosureDesign['openings'][number]) => {
-    const connector = connectorBehind(opening, boards, placed)
+    const connector = connectorBehind(opening, boards)
     return connector !== undefined && reachesIntoWall(opening.wall, connector.room, inner)
   }
   return withSoundWebs(

@@ -48,13 +48,12 @@ function openingIssues({ design, boards, inner }: FitQuestion): EnclosureFitIssu
   const { openings, space } = design
   const rooms = enclosureOpeningBounds(design).map(roomOf)
   const [low, high] = [space.floor, space.floor + space.height]
-  const placed = boards.map((board) => board.placed)
   return openings.flatMap((opening, index) => {
     const { name, wall, offset, width, z, height, followBoard } = opening
     const room = rooms[index]!
     const [first, last] = spanOf(inner, wall)
     // Around a connector as wide as its wall, that is simply open from end to end.
-    const connector = followBoard && connectorBehind(opening, boards, placed)
+    const connector = followBoard && connectorBehind(opening, boards)
     const [from, to] = connector ? spanOf(connector.room, wall) : [offset - width / 2, offset + width / 2]
     const isOut = from < first - 0.01 || to > last + 0.01 || z + height <= low || z >= high
     const neighbour = openings
