@@ -4,13 +4,13 @@ import { Button } from '../../kit/button.tsx'
 import { Disclosure } from '../../kit/disclosure.tsx'
 import { Field, Select } from '../../kit/fields/field.tsx'
 import { NumberField } from '../../kit/fields/number-field.tsx'
+import { isStepPath } from '../../kit/file-kinds.ts'
 import type { EnclosureDesigner } from '../design/designer.ts'
 import { chooseCase, moveCase, scaleCase } from '../design/existing-case.ts'
 import { enclosureFileLabel } from '../geometry/board-files.ts'
 import { BackendCard } from '../ports/backend-card.tsx'
 
 const CASE_FILE = /\.(stl|step|stp)$/i
-const STEP_FILE = /\.(step|stp)$/i
 
 interface Props {
   designer: EnclosureDesigner
@@ -52,7 +52,7 @@ export function ExistingCase({ designer, design, onChooseCase }: Props) {
         </p>
       </div>
       <BackendCard designer={designer} kind="cad" />
-      {source && STEP_FILE.test(source.path) && (
+      {source && isStepPath(source.path) && (
         <p role="status" className="zq-hint">
           STEP files appear after generating a preview with the CAD backend. Import an STL copy for immediate visual
           positioning.

@@ -2,6 +2,7 @@ import { counted } from '@orvenix/common/counted'
 import type { EnclosureDesign } from '@orvenix/model/enclosure'
 import type { EnclosureBoardInput } from '@orvenix/model/enclosure-fit'
 import { offerDownload } from '../../kit/download.ts'
+import { isStepPath } from '../../kit/file-kinds.ts'
 import { resizeEnclosureToFit, withModelBounds } from '../geometry/design-boards.ts'
 import type { EnclosureLayoutProposal, LayoutGoal } from '../geometry/layout/layout-records.ts'
 import { prepareEnclosurePreview } from '../geometry/layout/prepare-preview.ts'
@@ -154,7 +155,7 @@ export async function build(designer: EnclosureDesigner, downloadFiles = false):
 
 /** What is cut comes back without the curves that a STEP file can have. */
 const curvesIn = (design: EnclosureDesign | null): string =>
-  design?.mode === 'imported' && /\.ste?p$/i.test(design.source?.path ?? '')
+  design?.mode === 'imported' && isStepPath(design.source?.path ?? '')
     ? ' In the new STEP file, curved walls are many narrow flat ones; your own file lies beside it.'
     : ''
 

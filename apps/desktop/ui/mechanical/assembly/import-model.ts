@@ -1,5 +1,6 @@
 import { base64ToBytes } from '@orvenix/common/base64'
 import { randomId } from '@orvenix/common/random-id'
+import { isStepPath } from '../../kit/file-kinds.ts'
 import { enclosureErrorMessage } from '../../widgets/enclosure-error-message.ts'
 import { validateEnclosureFile } from '../../enclosure/geometry/board-files.ts'
 import { IMPORT_FOLDER, MAX_ITEMS, type MechanicalItem, mechanicalItem, validateModelFile } from './assembly-items.ts'
@@ -24,7 +25,7 @@ export const importModel = (target: ImportTarget, file: File): Promise<void> =>
   target.session.perform('Importing model…', async () => {
     const { session } = target
     const scene = session.scene()
-    const isStep = /\.(step|stp)$/i.test(file.name)
+    const isStep = isStepPath(file.name)
     if (isStep) validateEnclosureFile(file.name, file.size)
     else validateModelFile(file.name, file.size)
     if (isFull(session)) throw new Error(`An assembly can contain up to ${MAX_ITEMS} models. ${FULL}`)
