@@ -5,8 +5,6 @@ import { Icon } from '../../kit/icon.tsx'
 import type { EnclosureDesigner } from '../design/designer.ts'
 import { actionsDisabled } from '../design/designer-state.ts'
 
-const CLOSER = 1 / 1.2
-
 export function ViewBar({ designer: { camera, readings, set, view } }: { designer: EnclosureDesigner }) {
   const isMeasuring = useStore(view, ({ placementMode }) => placementMode === 'measure')
   const isOff = useStore(view, actionsDisabled)
@@ -15,7 +13,7 @@ export function ViewBar({ designer: { camera, readings, set, view } }: { designe
       <ZoomTools
         label="View controls"
         zoom={useStore(readings, (reading) => reading.zoom)}
-        onZoom={(direction) => camera.scene?.zoom(direction > 0 ? CLOSER : 1.2)}
+        onZoom={(direction) => camera.scene?.zoom(1.2 ** -direction)}
         fit={{ label: 'Fit', hint: 'Fit the whole view', keys: 'F', onClick: () => camera.scene?.fit() }}
         more={[
           {

@@ -14,8 +14,6 @@ interface Props {
   workspace: Workspace
 }
 
-const CLOSER = 1 / 1.2
-
 /** How the assembly is looked at, and what was done to it. */
 export function StageTools({ workspace }: Props) {
   const { readings, scene, toggleMode, view } = workspace
@@ -31,7 +29,7 @@ export function StageTools({ workspace }: Props) {
       <ZoomTools
         label="View"
         zoom={zoom}
-        onZoom={(direction) => scene()?.zoom(direction > 0 ? CLOSER : 1.2)}
+        onZoom={(direction) => scene()?.zoom(1.2 ** -direction)}
         fit={{ label: 'Fit', hint: 'Fit assembly (F)', onClick: () => scene()?.fit() }}
         more={[
           {
