@@ -1,5 +1,6 @@
 import { themeIsDark } from '@orvenix/common/themes'
 import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { fractionsAt } from '../../drawings/viewer/camera.ts'
 import { listenToPinch } from '../../kit/fingers.ts'
 import { useTheme } from '../../state/use-theme.ts'
 import type { BoardGround } from './board-ground.ts'
@@ -71,9 +72,8 @@ function useEnlargement(ref: RefObject<HTMLElement | null>) {
     listenToPinch(
       element,
       ({ from, to, factor }) => {
-        const { left, top, width, height } = element.getBoundingClientRect()
-        const [start, end] = [from, to].map(({ x, y }): [number, number] => [(x - left) / width, (y - top) / height])
-        setEnlargement((before) => enlarged(before, factor, start!, end!))
+        const seen = element.getBoundingClientRect()
+        setEnlargement((before) => enlarged(before, factor, fractionsAt(from, seen), fractionsAt(to, seen)))
       },
       ended.signal,
     )

@@ -90,10 +90,10 @@ test('without a word about the board its size follows from what lies there', () 
 })
 
 test('what lies between two fingers stays there, and the picture always covers the canvas', () => {
-  const near = enlarged(NOT_ENLARGED, 4, [0.5, 0.25], [0.5, 0.25])
+  const near = enlarged(NOT_ENLARGED, 4, { x: 0.5, y: 0.25 }, { x: 0.5, y: 0.25 })
   expect(near).toEqual({ factor: 4, x: -1.5, y: -0.75 })
   const transform = { scale: 2, ox: 10, oy: 90 }
   expect(enlargedTransform(transform, near, 200, 100)).toEqual({ scale: 8, ox: 40 - 300, oy: 360 - 75 })
-  expect(enlarged(near, 1, [0, 0], [9, 0.1])).toEqual({ factor: 4, x: 0, y: -0.65 })
-  expect(enlarged(near, 0.1, [0.5, 0.5], [0.9, 0.9])).toEqual({ factor: 1, x: 0, y: 0 })
+  expect(enlarged(near, 1, { x: 0, y: 0 }, { x: 9, y: 0.1 })).toEqual({ factor: 4, x: 0, y: -0.65 })
+  expect(enlarged(near, 0.1, { x: 0.5, y: 0.5 }, { x: 0.9, y: 0.9 })).toEqual({ factor: 1, x: 0, y: 0 })
 })

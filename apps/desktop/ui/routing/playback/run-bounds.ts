@@ -1,4 +1,5 @@
 import type { CinemaShape } from '@orvenix/model/routing'
+import type { Point } from '../../drawings/viewer/svg-geometry.ts'
 import { type CinemaRun, isRouterCopper } from './cinema-run.ts'
 import { recentShapeAges } from './frame-changes.ts'
 
@@ -51,11 +52,11 @@ export const NOT_ENLARGED: Enlargement = { factor: 1, x: 0, y: 0 }
 const LARGEST_FACTOR = 16
 
 /** The picture still covers the canvas, and what lay at one place of it lies at the other. */
-export function enlarged(before: Enlargement, by: number, from: [number, number], to: [number, number]): Enlargement {
+export function enlarged(before: Enlargement, by: number, from: Point, to: Point): Enlargement {
   const factor = Math.min(LARGEST_FACTOR, Math.max(1, before.factor * by))
   const begin = (old: number, start: number, end: number) =>
     Math.min(0, Math.max(1 - factor, end - ((start - old) * factor) / before.factor))
-  return { factor, x: begin(before.x, from[0], to[0]), y: begin(before.y, from[1], to[1]) }
+  return { factor, x: begin(before.x, from.x, to.x), y: begin(before.y, from.y, to.y) }
 }
 
 export const enlargedTransform = (
