@@ -42,8 +42,8 @@ interface Keys {
 /** What the application does itself when these keys are pressed. */
 export function commandOf({ key, ctrl, meta, shift }: Keys, platform: AppHost['platform']): string | undefined {
   if (!(isMac(platform) ? meta : ctrl)) return undefined
-  if (/^[1-9]$/.test(key) && !shift) return commandOf({ key: '1…9', ctrl, meta, shift }, platform)
   const isSign = key.length === 1 && !/[a-z0-9]/i.test(key) // some keyboards have them on Shift
-  const pressed = (shift && !isSign ? 'Shift+' : '') + (key.length === 1 ? key.toUpperCase() : key)
+  const name = /^[1-9]$/.test(key) ? '1…9' : key.length === 1 ? key.toUpperCase() : key
+  const pressed = shift && !isSign ? `Shift+${name}` : name
   return COMMANDS.find(([keys]) => keys === pressed)?.[1]
 }
