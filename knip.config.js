@@ -3,7 +3,7 @@
 /** @type {import('knip').KnipConfig} */
 export default {
   ignoreExportsUsedInFile: true,
-  ignoreBinaries: ['Xvfb', 'locale', 'reg', 'wine', 'xdg-mime', 'xdg-open'],
+  ignoreBinaries: ['Xvfb', 'locale', 'reg', 'wine', 'xdg-mime'],
   ignoreDependencies: ['tailwindcss'],
   treatConfigHintsAsErrors: true,
   vitest: false, // it would take every test for a program

@@ -63,7 +63,7 @@ export function startBrowser(settings: BrowserSettings, { width, height, pageUrl
     child.once('error', reject)
     void connection.closed.then(() => resolve(null))
   })
-  const page = Promise.race([firstPage(connection, (url) => void openWith(settings.program, url)), ended])
+  const page = Promise.race([firstPage(connection, (url) => void showElsewhere(settings.program, url)), ended])
   page.catch(() => {}) // whoever creates the window hears of it
   return { process: child, connection, page }
 }
@@ -102,6 +102,12 @@ function firstPage(
     })
     void attach(false)
   })
+}
+
+/** Opens a link in the user's own profile of the browser. */
+async function showElsewhere(program: string, url: string): Promise<void> {
+  const failure = await openWith(program, url)
+  if (failure) console.error('[shell]', failure)
 }
 
 /** Those of Linux are known by their devices: of all makers, below Windows, and with a maker's own driver. */

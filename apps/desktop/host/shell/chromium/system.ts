@@ -5,14 +5,12 @@ import { join } from 'node:path'
 
 /** Opens an address or a path with the program that the system has for it. Gives an empty text, or what went wrong. */
 export function openWithSystem(target: string): Promise<string> {
-  const options = { stdio: 'ignore', detached: true } as const // the opened program outlives this one
-  if (process.platform === 'darwin') return outcome(spawn('open', [target], options), target)
   if (process.platform === 'win32')
     return outcome(startPowerShell('Start-Process -FilePath $env:TARGET', target), target)
-  return outcome(spawn('xdg-open', [target], options), target)
+  return openWith(process.platform === 'darwin' ? 'open' : 'xdg-open', target)
 }
 
-/** The same with a program that is known. */
+/** The same with a program that is known. It outlives this one. */
 export const openWith = (program: string, target: string): Promise<string> =>
   outcome(spawn(program, [target], { stdio: 'ignore', detached: true }), target)
 
