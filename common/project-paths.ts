@@ -19,6 +19,10 @@ export function plainFileName(name: string): string {
   return plain || 'board'
 }
 
+/** The folders above a file: "a" and "a/b" for "a/b/c.txt". */
+export const foldersAbove = (path: string): string[] =>
+  path.split('/').flatMap((_, index, names) => (index > 0 ? [names.slice(0, index).join('/')] : []))
+
 /** What the paths of a board directory's files begin with; "." is the project's root. */
 export const directoryPrefix = (directory: string): string => (directory === '.' ? '' : `${directory}/`)
 

@@ -3,7 +3,7 @@ import { realpath, statfs } from 'node:fs/promises'
 import { basename, join, sep } from 'node:path'
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { promisify } from 'node:util'
-import { isPortablePath } from '@orvenix/common/project-paths'
+import { foldersAbove, isPortablePath } from '@orvenix/common/project-paths'
 import { createTaskQueue } from '@orvenix/common/tasks'
 import { isPartFile, removeLeftover } from './part-file.ts'
 
@@ -199,11 +199,6 @@ export class Listing {
 }
 
 const pathIn = (folder: string, name: string) => (folder === '' ? name : `${folder}/${name}`)
-
-function foldersAbove(path: string): string[] {
-  const names = path.split('/').slice(0, -1)
-  return names.map((_, index) => names.slice(0, index + 1).join('/'))
-}
 
 /** Several times quicker than the one of fs/promises, which counts with thousands of files. */
 const found = (look: typeof stat | typeof lstat, file: string) =>

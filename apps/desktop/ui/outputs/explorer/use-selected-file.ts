@@ -1,13 +1,10 @@
+import { foldersAbove } from '@orvenix/common/project-paths'
 import type { FileEntry } from '@orvenix/model/projects'
 import { useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { isActiveProject } from '../../state/navigation.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 
 const NO_FOLDERS: ReadonlySet<string> = new Set()
-
-/** The folders above a file: "a" and "a/b" for "a/b/c.txt". */
-export const foldersAbove = (path: string): string[] =>
-  path.split('/').flatMap((_, index, names) => (index > 0 ? [names.slice(0, index).join('/')] : []))
 
 /** Which file is selected and what the tree shows. Other screens can ask for a file to be revealed. */
 export function useSelectedFile(projectId: string) {
