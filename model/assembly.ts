@@ -66,13 +66,15 @@ export const AssemblyConnection = z.strictObject({
 })
 export type AssemblyConnection = z.infer<typeof AssemblyConnection>
 
+export const MOST_CONNECTIONS = 512
+
 /** The assembly manifest. */
 export const ProjectAssembly = z
   .strictObject({
     contract: z.literal('tallvine.assembly.v1'),
     sources: z.array(AssemblyBoardSource).min(1).max(128),
     instances: z.array(AssemblyBoardInstance).min(1).max(256),
-    connections: z.array(AssemblyConnection).max(512).default([]),
+    connections: z.array(AssemblyConnection).max(MOST_CONNECTIONS).default([]),
   })
   .superRefine(checkProjectAssembly)
 export type ProjectAssembly = z.infer<typeof ProjectAssembly>

@@ -1,11 +1,8 @@
-import type { Endpoint, ProjectBoardSources } from '@orvenix/model/assembly'
+import { type Endpoint, MOST_CONNECTIONS, type ProjectBoardSources } from '@orvenix/model/assembly'
 import type { PartEndpoint } from '@orvenix/model/part-links'
 import { memberBoardPath } from '../design/project-boards.ts'
 import type { ReadableProject } from '../projects/project.ts'
 import { savedLinks } from './saved-links.ts'
-
-/** As many as a product can declare. */
-const MOST = 512
 
 /** A product's boards with the parts that somebody has connected since they were declared, so that its map shows these, too. */
 export async function withSavedLinks(
@@ -33,5 +30,8 @@ export async function withSavedLinks(
     const [a, b] = [endOf(ends.a), endOf(ends.b)]
     return a && b && !declared.has(keyOf(a, b)) ? [{ id, name: name ?? `${a.connector} – ${b.connector}`, a, b }] : []
   })
-  return { ...boards, assembly: { ...assembly, connections: [...assembly.connections, ...more].slice(0, MOST) } }
+  return {
+    ...boards,
+    assembly: { ...assembly, connections: [...assembly.connections, ...more].slice(0, MOST_CONNECTIONS) },
+  }
 }
