@@ -169,7 +169,7 @@ export const routeStatus = defineTool({
     const isAsBefore = doubts.every(({ path }) => path !== PCB_PATH)
     // Whoever has taken the routed board back may want it again.
     const isApplied = run.applied && (!isAsBefore || run.candidateSha256 === run.startingPcbRevision)
-    const isSaved = run.candidateSha256 === (await board.find(PCB_PATH))?.sha256
+    const isSaved = run.candidateSha256 === (await board.digest(PCB_PATH))
     const canGoBack = isApplied && isSaved && run.kept && (await board.project.find(run.kept))
     return {
       run: {
