@@ -179,9 +179,11 @@ export function createOpening({ core, baseline, canvas, draft, run, view, set, f
       const isIdle = () => !isDirty(view.getState()) && !isBlocked(view.getState())
       const version = fileVersion(files, draftPath)
       if (version === seenLayout || !isIdle()) return
+      const before = seenLayout
       seenLayout = version
-      const saved = await savedLayout(core, baseline).catch(() => null)
-      if (!draft.knownFiles.has(saved) && isIdle()) await load(draftPath)
+      const saved = await savedLayout(core, baseline).catch(() => undefined)
+      if (saved === undefined) seenLayout = before // nobody could look: the next change of the project leads here again
+      else if (!draft.knownFiles.has(saved) && isIdle()) await load(draftPath)
     },
   }
 }

@@ -1,5 +1,5 @@
 import type { BoardDiffReport } from '@orvenix/model/board-diff'
-import { useEffect, useEffectEvent, useReducer, useState } from 'react'
+import { useEffect, useEffectEvent, useReducer, useRef, useState } from 'react'
 import { useBoardSources, useRefreshProjectFiles } from '../../../data/accessors/projects.ts'
 import { useRunTool } from '../../../data/accessors/tool-runs.ts'
 import { type BoardRef, boardArguments } from '../../../data/connection/board-ref.ts'
@@ -48,9 +48,12 @@ export function useRevisions({ board, sourceLabel, scopeReady, report }: Subject
     tell({ type: 'chosen', from, to })
   }
 
+  const readings = useRef(0)
   const loadRevisions = async () => {
     if (!scopeReady || isListing || !isActiveProject(projectId)) return
+    const reading = ++readings.current
     const ended = await listing.run('board_revision_list', { ...boardArguments(board), limit: LISTED_REVISIONS })
+    if (reading !== readings.current) return // a later one knows more, also when it was answered earlier
     if (toolFailure(ended) === null) tell({ type: 'listed', revisions: revisionsFrom(ended.result) })
   }
   const load = useEffectEvent(() => void loadRevisions())
