@@ -1,6 +1,12 @@
 import { useEffect, useState } from 'react'
 
 /**
+ * In milliseconds. Whenever a board is saved, screens pass through several states: what stands no longer than this nobody can
+ * read, and it stops nobody from working.
+ */
+export const BRIEF = 400
+
+/**
  * The value once it has stood unchanged for this long, else the one before it, at first none: spares a request for every
  * letter typed.
  */

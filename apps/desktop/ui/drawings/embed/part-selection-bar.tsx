@@ -1,6 +1,6 @@
 import { type ReactNode, use, useMemo, useRef } from 'react'
 import { createPortal } from 'react-dom'
-import { useSettledValue } from '../../../data/accessors/settled-value.ts'
+import { BRIEF, useSettledValue } from '../../../data/accessors/settled-value.ts'
 import { Button } from '../../kit/button.tsx'
 import { cn } from '../../kit/cn.ts'
 import { Select } from '../../kit/fields/field.tsx'
@@ -27,9 +27,6 @@ interface Props {
   /** Where to stand instead of in its own place; null while that isn't there yet. */
   target?: HTMLElement | null | undefined
 }
-
-/** In milliseconds. Whenever a board is saved its parts are looked for anew: most of the time nobody has to hear of it. */
-const BRIEF = 400
 
 /** Which part is selected, in all views of the board, and what one can do with it here. */
 export function PartSelectionBar(now: Props) {

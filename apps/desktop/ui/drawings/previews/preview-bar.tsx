@@ -1,6 +1,6 @@
 import { messageOf } from '@orvenix/common/message-of'
 import type { ReactNode, Ref } from 'react'
-import { useSettledValue } from '../../../data/accessors/settled-value.ts'
+import { BRIEF, useSettledValue } from '../../../data/accessors/settled-value.ts'
 import { ViewLine } from '../../kit/bars/view-line.tsx'
 import { Segment } from '../../kit/fields/segment.tsx'
 import { livenessOf } from '../../kit/feedback/spoken.tsx'
@@ -34,9 +34,6 @@ interface Props {
   /** Only where a picture is on show that the failure leaves in its place. */
   retry: (() => void) | undefined
 }
-
-/** In milliseconds. Each time a board is saved it passes through several states, which nobody can read. */
-const BRIEF = 400
 
 /** Stands above the picture of a board. */
 export function PreviewBar({ sight, onSight, hasModel, onShowDrawing, partSlot, kept, retry, ...now }: Props) {

@@ -1,17 +1,11 @@
 import { ASSEMBLY_MANIFEST_PATH } from '@orvenix/model/assembly'
 import { useBoardSources, useProject } from '../../../data/accessors/projects.ts'
-import { useSettledValue } from '../../../data/accessors/settled-value.ts'
+import { BRIEF, useSettledValue } from '../../../data/accessors/settled-value.ts'
 import { CoreHttpError, knownReason } from '../../../data/connection/http-error.ts'
 import { LoadError } from '../../kit/feedback/load-error.tsx'
 import { Loading } from '../../kit/feedback/loading.tsx'
 import { AssemblyOverview } from '../map/assembly-overview.tsx'
 import { SingleBoardOverview } from './single-board-overview.tsx'
-
-/**
- * Every file that is saved has the boards read again, several times a second while previews are made. What takes no longer
- * than this, in milliseconds, stops nobody from working with them: their tools test the revision themselves.
- */
-const BRIEF = 400
 
 interface Props {
   projectId: string
