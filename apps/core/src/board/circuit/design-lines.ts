@@ -212,7 +212,7 @@ function netLines(
 
 /** Why a net can't be found, and what it may be called. */
 export const noNet = (asked: string, names: string[]): string =>
-  `There is no net ${asked}. Those with most pins: ${mostOf(names).join(', ')}.`
+  `There is no net ${asked}. ${names.some(Boolean) ? `Those with most pins: ${mostOf(names).join(', ')}.` : 'No pin is on a net.'}`
 
 /** The supplies are among them, which people call by many names. */
 function mostOf(names: string[]): string[] {
