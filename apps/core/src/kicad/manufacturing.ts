@@ -1,10 +1,10 @@
-import { readdir, readFile } from 'node:fs/promises'
+import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { OUTLINE_LAYER } from '@orvenix/model/board-layers'
 import { PCB_PATH } from '@orvenix/model/project-files'
 import { harmlessCsv } from '../board/csv.ts'
 import type { MadeFile } from '../board/fabrication/made-file.ts'
-import type { KicadFolder } from './run.ts'
+import { type KicadFolder, readMade } from './run.ts'
 
 const SIDES = ['Paste', 'SilkS', 'Mask'].flatMap((layer) => [`F.${layer}`, `B.${layer}`])
 
@@ -14,7 +14,7 @@ export async function kicadGerbers(at: KicadFolder, copper: string[]): Promise<{
   const heard: KicadFolder = { ...at, run: async (...call) => (printed = await at.run(...call)) }
   const layers = [...copper, ...SIDES, OUTLINE_LAYER].join(',')
   return {
-    files: await folderOf(heard, ['gerbers', '--no-protel-ext', '--layers', layers]),
+    files: await folderOf(heard, ['gerbers', '--no-protel-ext', '--layers', layers], copper.length + 1),
     notes: otherFonts(printed),
   }
 }
@@ -33,7 +33,7 @@ export const kicadDrillFiles = (at: KicadFolder): Promise<MadeFile[]> =>
 export async function kicadPositions(at: KicadFolder): Promise<string> {
   const file = join(at.out, 'positions.csv')
   await at.run(['pcb', 'export', 'pos', '--format', 'csv', '--units', 'mm', '-o', file, join(at.folder, PCB_PATH)])
-  return harmlessCsv(await readFile(file, 'utf8'))
+  return harmlessCsv((await readMade(file)).toString())
 }
 
 export async function kicadDrawings(at: KicadFolder, layers: string[]): Promise<MadeFile[]> {
@@ -44,15 +44,16 @@ export async function kicadDrawings(at: KicadFolder, layers: string[]): Promise<
   for (const layer of layers) {
     const name = `board-${layer.replace('.', '_')}.dxf`
     await at.run(['pcb', 'export', ...command([layer]), '-o', join(at.out, name), join(at.folder, PCB_PATH)])
-    made.push({ name, data: await readFile(join(at.out, name)) })
+    made.push({ name, data: await readMade(join(at.out, name)) })
   }
   return made
 }
 
-/** All that KiCad has written. Its names can hold the designer's names of layers. */
-async function folderOf(at: KicadFolder, command: string[]): Promise<MadeFile[]> {
+/** All that KiCad has written: no less than these. Its names can hold the designer's names of layers. */
+async function folderOf(at: KicadFolder, command: string[], fewest = 1): Promise<MadeFile[]> {
   const folder = join(at.out, command[0] ?? '')
   await at.run(['pcb', 'export', ...command, '-o', `${folder}/`, join(at.folder, PCB_PATH)])
-  const names = (await readdir(folder)).toSorted()
-  return Promise.all(names.map(async (name) => ({ name, data: await readFile(join(folder, name)) })))
+  const names = (await readdir(folder).catch((): string[] => [])).toSorted()
+  if (names.length < fewest) throw new Error(`KiCad has written ${names.length} of at least ${fewest} files.`)
+  return Promise.all(names.map(async (name) => ({ name, data: await readMade(join(folder, name)) })))
 }

@@ -1,7 +1,6 @@
-import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { PCB_PATH } from '@orvenix/model/project-files'
-import type { KicadFolder } from './run.ts'
+import { type KicadFolder, readMade } from './run.ts'
 
 /** KiCad's model of the board and its parts, and what it said meanwhile. With copper and print it is many times larger. */
 export async function partsModel(at: KicadFolder): Promise<{ data: Uint8Array; said: string }> {
@@ -10,5 +9,5 @@ export async function partsModel(at: KicadFolder): Promise<{ data: Uint8Array; s
   const here = ['--define-var', `KIPRJMOD=${at.folder}`]
   const command = ['pcb', 'export', 'glb', '--force', '--subst-models', '--no-dnp', ...here, '-o', file]
   const said = await at.run([...command, join(at.folder, PCB_PATH)], { makes: file })
-  return { data: await readFile(file), said }
+  return { data: await readMade(file), said }
 }

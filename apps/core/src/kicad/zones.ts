@@ -1,15 +1,14 @@
 import { randomUUID } from 'node:crypto'
-import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { child, children, type KicadList, type KicadNode, parse, patch, q, val } from '@orvenix/common/kicad/tree'
 import { PCB_PATH } from '@orvenix/model/project-files'
-import type { KicadFolder } from './run.ts'
+import { type KicadFolder, readMade } from './run.ts'
 
 /** Has KiCad fill the zones of the board in its folder, and gives the board as it saves it. */
 export async function refilled(at: KicadFolder): Promise<string> {
   const file = join(at.folder, PCB_PATH)
   await at.run(['pcb', 'drc', '--refill-zones', '--save-board', '-o', join(at.out, 'report'), file])
-  return readFile(file, 'utf8')
+  return (await readMade(file)).toString()
 }
 
 /**
