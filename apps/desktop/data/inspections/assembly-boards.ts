@@ -3,7 +3,7 @@ import { BoardSourceSelection } from '@orvenix/model/assembly'
 import { OUTLINE_LAYER_NUMBER } from '@orvenix/model/board-layers'
 import { PcbOutlineEdge } from '@orvenix/model/pcb-inspection'
 import { BOARD_MODEL_PATH, DRC_REPORT_PATH, PCB_PATH } from '@orvenix/model/project-files'
-import { checkStanding } from '@orvenix/model/standing'
+import { checkStanding, comparesSchematic } from '@orvenix/model/standing'
 import * as z from 'zod'
 import { namesBoard } from './assembly.ts'
 import { pictureFault } from './board-revisions.ts'
@@ -41,6 +41,8 @@ export interface AssemblyPcbCheck {
   state: MemberCheckState
   /** The whole report, once it is known to be this board's. */
   report: unknown
+  /** The board was compared with its schematic. */
+  comparesSchematic: boolean
 }
 
 const GONE = 'Board source changed or is unavailable. Select it again.'
@@ -82,10 +84,18 @@ export async function inspectAssemblyPcbCheck(
 ): Promise<AssemblyPcbCheck> {
   const changed = 'PCB changed while checking the report. Recheck sources before running DRC.'
   const files = await inspectedBoard(client, projectId, board, { gone: GONE, changed })
-  const state = memberCheckState(await checkStanding(files, 'drc', { projectId, ...board }))
+  const standing = await checkStanding(files, 'drc', { projectId, ...board })
+  const state = memberCheckState(standing)
   const isOwn = state !== 'missing-report' && state !== 'scope-unverified'
   const report = isOwn ? parseJson(await files.text(DRC_REPORT_PATH)) : null
-  return { projectId, board, sourceSha256: await files.requiredDigest(PCB_PATH), state, report }
+  return {
+    projectId,
+    board,
+    sourceSha256: await files.requiredDigest(PCB_PATH),
+    state,
+    report,
+    comparesSchematic: comparesSchematic(standing.proof),
+  }
 }
 
 export interface AssemblyBoardInspection extends PcbPartInspection {

@@ -58,12 +58,12 @@ test('each member says whether its model and its report are about its PCB', asyn
     { sourceId: 'missing', state: 'unavailable' },
   ])
   expect(await inspectAssemblyCheckSummaries(client, id, boards)).toEqual([
-    { sourceId: 'current', state: 'source-unchanged', findingCount: 1 },
-    { sourceId: 'older', state: 'source-changed', findingCount: 1 },
-    { sourceId: 'foreign', state: 'scope-unverified', findingCount: 0 },
-    { sourceId: 'large', state: 'scope-unverified', findingCount: 0 },
-    { sourceId: 'none', state: 'missing-report', findingCount: 0 },
-    { sourceId: 'missing', state: 'unavailable', findingCount: 0 },
+    { sourceId: 'current', state: 'source-unchanged', findingCount: 1, comparesSchematic: false },
+    { sourceId: 'older', state: 'source-changed', findingCount: 1, comparesSchematic: false },
+    { sourceId: 'foreign', state: 'scope-unverified', findingCount: 0, comparesSchematic: false },
+    { sourceId: 'large', state: 'scope-unverified', findingCount: 0, comparesSchematic: false },
+    { sourceId: 'none', state: 'missing-report', findingCount: 0, comparesSchematic: false },
+    { sourceId: 'missing', state: 'unavailable', findingCount: 0, comparesSchematic: false },
   ])
 })
 
@@ -80,14 +80,18 @@ test('boards that have changed fail the summaries as a whole', async ({ core }) 
   await expect(inspectAssemblyModelSummaries(client, id, boards)).rejects.toThrow('No connection.')
 })
 
-plainTest.each<[AssemblyCheckSummary['state'], number, string, boolean]>([
+plainTest.each<[AssemblyCheckSummary['state'], number, string, boolean, boolean?]>([
   ['source-unchanged', 0, 'PCB-only report · no listed findings', false],
+  ['source-unchanged', 0, 'PCB and schematic report · no listed findings', false, true],
   ['source-unchanged', 1, 'DRC · 1 finding', true],
   ['source-unchanged', 3, 'DRC · 3 findings', true],
   ['source-changed', 0, 'PCB changed since DRC', true],
   ['checked-otherwise', 0, 'Rules or schematic changed since DRC', true],
   ['missing-report', 0, 'No saved PCB check', false],
-])('a report that is "%s" with %i findings is shown as "%s"', (state, findingCount, label, needsReview) => {
-  const summary = { sourceId: 'a', state, findingCount }
-  expect([assemblyCheckSummaryLabel(summary), assemblyCheckNeedsReview(summary)]).toEqual([label, needsReview])
-})
+])(
+  'a report that is "%s" with %i findings is shown as "%s"',
+  (state, findingCount, label, needsReview, comparesSchematic = false) => {
+    const summary = { sourceId: 'a', state, findingCount, comparesSchematic }
+    expect([assemblyCheckSummaryLabel(summary), assemblyCheckNeedsReview(summary)]).toEqual([label, needsReview])
+  },
+)

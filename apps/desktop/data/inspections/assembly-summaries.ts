@@ -3,7 +3,7 @@ import { mapWithLimit } from '@orvenix/common/tasks'
 import { ASSEMBLY_MANIFEST_PATH, ProjectBoardSources, type ReceiptBoardSource } from '@orvenix/model/assembly'
 import { PCB_PATH } from '@orvenix/model/project-files'
 import { AssemblyBoardModelRevision, BOARD_MODEL_REVISION_PATH } from '@orvenix/model/receipts'
-import { checkStanding, isOwnedBy, proofOfPicture } from '@orvenix/model/standing'
+import { checkStanding, comparesSchematic, isOwnedBy, proofOfPicture } from '@orvenix/model/standing'
 import { availableSource } from './assembly.ts'
 import { type MemberCheckState, memberCheckState } from './check-state.ts'
 import { handAtRest } from '../connection/hand.ts'
@@ -23,6 +23,8 @@ export interface AssemblyCheckSummary {
   state: 'unavailable' | MemberCheckState
   /** Those that nobody has accepted, also when the report is out of date. */
   findingCount: number
+  /** The board was compared with its schematic. */
+  comparesSchematic: boolean
 }
 
 const MAX_MODEL_RECEIPT_BYTES = 64 * 1024
@@ -61,11 +63,16 @@ export const inspectAssemblyCheckSummaries = (
     boards,
     'Board sources changed while reviewing checks. Recheck sources.',
     async (sourceId, member) => {
-      if (!member) return { sourceId, state: 'unavailable', findingCount: 0 }
+      if (!member) return { sourceId, state: 'unavailable', findingCount: 0, comparesSchematic: false }
       const { files, owner } = member
       const text = (path: string) => files.text(path, MAX_REPORT_BYTES)
       const standing = await checkStanding({ digest: (path) => files.digest(path), text }, 'drc', owner)
-      return { sourceId, state: memberCheckState(standing), findingCount: standing.open.length }
+      return {
+        sourceId,
+        state: memberCheckState(standing),
+        findingCount: standing.open.length,
+        comparesSchematic: comparesSchematic(standing.proof),
+      }
     },
   )
 
@@ -131,7 +138,8 @@ export function assemblyCheckSummaryLabel(summary?: AssemblyCheckSummary | null)
       return 'Check source unavailable'
     case 'source-unchanged': {
       const { findingCount } = summary
-      if (findingCount === 0) return 'PCB-only report · no listed findings'
+      if (findingCount === 0)
+        return `${summary.comparesSchematic ? 'PCB and schematic' : 'PCB-only'} report · no listed findings`
       return `DRC · ${counted(findingCount, 'finding')}`
     }
   }

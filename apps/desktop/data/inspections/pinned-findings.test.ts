@@ -73,6 +73,7 @@ const check: AssemblyPcbCheck = {
   board,
   sourceSha256: pcb,
   state: 'source-unchanged',
+  comparesSchematic: false,
   report: { ...report(overlap(1), overlap(4)), boardSource: { projectId: 'p', ...board } },
 }
 

@@ -18,7 +18,9 @@ test.each<[Partial<PreviewFacts>, string]>([
 const facts = (given: { model?: 'source-changed' | 'missing-receipt'; findings?: number } = {}): SourceFacts => ({
   previews: new Map([['a', saved]]),
   models: new Map([['a', { sourceId: 'a', state: given.model ?? 'source-unchanged' }]]),
-  checks: new Map([['a', { sourceId: 'a', state: 'source-unchanged', findingCount: given.findings ?? 0 }]]),
+  checks: new Map([
+    ['a', { sourceId: 'a', state: 'source-unchanged', findingCount: given.findings ?? 0, comparesSchematic: false }],
+  ]),
 })
 const image = (kind: OverviewImage['kind']): OverviewImage => ({ path: 'x', mtime: '', kind })
 

@@ -2,6 +2,7 @@ import type { InspectedBoardSource } from '@orvenix/model/assembly'
 import { Button } from '../../kit/button.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import type { AssemblyReviewRow } from './assembly-review-rows.ts'
+import { comparisonText } from './standing.ts'
 import { SyncDetails } from './sync-details.tsx'
 import { ReviewDesignSources } from './widgets.tsx'
 
@@ -9,6 +10,7 @@ interface Props {
   row: AssemblyReviewRow
   source: InspectedBoardSource | undefined
   hasSchematic: boolean
+  isCompared: boolean
   /** Whether nothing is more urgent than the question about the sources. */
   isMainAction: boolean
   /** Nothing can be said of any board now. */
@@ -30,12 +32,12 @@ const COMPARE = (name: string) =>
 const RESOLVE = (name: string) => `Review ${name}. Explain missing files, source changes and which boards are affected.`
 
 /** The PCB and the schematic of one board of an assembly. */
-export function MemberSources({ row, source, hasSchematic, isMainAction, unavailable, ...on }: Props) {
+export function MemberSources({ row, source, hasSchematic, isCompared, isMainAction, unavailable, ...on }: Props) {
   const { name, note, board, status, instances } = row
   const relation = () => {
     if (unavailable) return 'Source check unavailable'
     if (!board) return status
-    return hasSchematic ? 'PCB and schematic · not compared' : 'Schematic needed for comparison'
+    return hasSchematic ? comparisonText(isCompared) : 'Schematic needed for comparison'
   }
   return (
     <ReviewDesignSources

@@ -26,7 +26,7 @@ interface Props {
 /** What was made from one board of an assembly, and the ways to renew it. */
 export function MemberUpdates({ projectId, data, row, saved, surface, isCheckingDrawing, unavailable }: Props) {
   const { sourceId, name, board, selection } = row
-  const { source, hasSchematic, hasReport, model, drc, image, video } = saved
+  const { source, hasSchematic, isCompared, report, model, drc, image, video } = saved
   /** Whether the board has to be opened for a new drawing. */
   const isOutdated = board !== null && !row.previewCurrent && !isCheckingDrawing
   const [previewPath, setPreviewPath] = useState<string | null>(null)
@@ -124,13 +124,13 @@ export function MemberUpdates({ projectId, data, row, saved, surface, isChecking
     item: 'PCB checks',
     icon: 'checkCircle',
     ...drc,
-    note: hasReport ? 'PCB-only report. A matching source is not a passed check.' : undefined,
+    note: report && `${report}. A matching source is not a passed check.`,
     actions: view('Review findings', 'drc'),
   }
   return (
     <>
       <MemberSources
-        {...{ row, source, hasSchematic, unavailable }}
+        {...{ row, source, hasSchematic, isCompared, unavailable }}
         isMainAction={!isOutdated}
         onAskAboutBoard={askAboutBoard}
         onAsk={(question) => askAboutSurface(surface, question)}

@@ -74,8 +74,10 @@ const STATION = {
 }
 
 test('an assembly is reviewed board by board, and the chosen copy of a board stays chosen', async ({ core }) => {
-  const { client, projectId, read } = await drawnProject(core)
+  const { client, projectId, call, read } = await drawnProject(core)
   await client.writeFile(projectId, 'sensor/board.kicad_pcb', await read('board.kicad_pcb'))
+  for (const sheet of ['board.kicad_sch', 'power.kicad_sch'])
+    await client.writeFile(projectId, `sensor/${sheet}`, await read(sheet))
   await client.writeFile(projectId, 'tallvine.assembly.json', JSON.stringify(STATION))
   const outdoor = captureAssemblySelection(await client.inspectBoardSources(projectId), 'outdoor')
   useUiStore.getState().setAssemblyBoard(outdoor)
@@ -88,6 +90,12 @@ test('an assembly is reviewed board by board, and the chosen copy of a board sta
   await expect.element(scope).toHaveValue('sensor')
   await expect.element(row('Board preview')).toHaveTextContent('No saved preview')
   await expect.element(row('Board preview')).not.toHaveTextContent('Saved PCB drawing')
+
+  const sources = page.getByRole('region', { name: 'Design sources' })
+  await expect.element(sources).toHaveTextContent('not compared')
+  const { sourceId, manifestSha256 } = outdoor!
+  await call('verify_drc', { board: { sourceId, manifestSha256 } })
+  await expect.element(sources).toHaveTextContent('compared by the last check')
 
   await userEvent.selectOptions(scope, 'display')
   await expect.element(row('Board outputs')).toHaveTextContent('Source missing')

@@ -2,6 +2,7 @@ import { Button } from '../../kit/button.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import { isActiveProject } from '../../state/navigation.ts'
 import { useUiStore } from '../../state/ui-store.ts'
+import { comparisonText } from './standing.ts'
 import { SyncDetails } from './sync-details.tsx'
 import { ReviewDesignSources } from './widgets.tsx'
 
@@ -31,12 +32,11 @@ export function SingleBoardSources({ projectId, hasPcb, hasSchematic, isCompared
     else useUiStore.getState().setBoardTab(hasPcb ? 'schematic' : 'pcb')
   }
   const textOf = (exists: boolean) => (exists ? 'Saved source' : 'Not added')
-  const comparison = `PCB and schematic · ${isCompared ? 'compared by the last check' : 'not compared'}`
   return (
     <ReviewDesignSources
       pcb={textOf(hasPcb)}
       schematic={textOf(hasSchematic)}
-      status={hasBoth ? comparison : 'Both sources are needed for comparison'}
+      status={hasBoth ? comparisonText(isCompared) : 'Both sources are needed for comparison'}
       note="Review the differences before choosing a synchronization direction."
       action={
         <Button variant="primary" size="sm" onClick={act}>

@@ -17,4 +17,8 @@ export function told<Data>(
   return isError ? failed : labelOf(data)
 }
 
+/** `isCompared`: the last check has compared them, and nothing has changed since. */
+export const comparisonText = (isCompared: boolean): string =>
+  `PCB and schematic · ${isCompared ? 'compared by the last check' : 'not compared'}`
+
 export const NOT_ASKED: Check<never> = { isFetching: false, isError: false }

@@ -2,7 +2,7 @@ import type { ProjectBoardSources } from '@orvenix/model/assembly'
 import { PRODUCT_VIDEO_PATHS } from '@orvenix/model/receipts'
 import { SCHEMATIC_PATH } from '@orvenix/model/project-files'
 import type { FileEntry } from '@orvenix/model/projects'
-import type { Check } from '../../../data/accessors/certain.ts'
+import { certain, type Check } from '../../../data/accessors/certain.ts'
 import { boardPath } from '../../../data/connection/board-ref.ts'
 import { memberBoard } from '../../../data/inspections/assembly.ts'
 import {
@@ -62,7 +62,13 @@ export function useMemberFiles({ projectId, data, files, row, models, checks, un
   return {
     source,
     hasSchematic: Boolean(board && (source?.schematicPath || has(boardPath(board, SCHEMATIC_PATH)))),
-    hasReport: drc !== undefined && drc.state !== 'missing-report' && drc.state !== 'unavailable',
+    isCompared:
+      certain(checks) !== undefined && drc?.state === 'source-unchanged' && drc.comparesSchematic && !unavailable,
+    /** What the saved report is about; undefined without one. */
+    report:
+      drc && drc.state !== 'missing-report' && drc.state !== 'unavailable'
+        ? `${drc.comparesSchematic ? 'PCB and schematic' : 'PCB-only'} report`
+        : undefined,
     model: standing(
       () =>
         told(models, ['Checking model source…', 'Could not check model source'], () =>

@@ -84,7 +84,9 @@ export function AssemblyChecks({ contextual = false, onNavigate, onRetry, ...pro
           <p className="flex-none text-sm">
             <b>{row?.source.name}</b>{' '}
             <span className="text-muted">
-              PCB-only report · Electrical parity and assembly compatibility are not checked.
+              {check.data?.comparesSchematic
+                ? 'Compared with its schematic · Assembly compatibility is not checked.'
+                : 'PCB-only report · Electrical parity and assembly compatibility are not checked.'}
             </span>
           </p>
           <AssemblySchematicSources
@@ -178,7 +180,9 @@ function MemberReport({ check, checking, rows, ...props }: ReportProps) {
       {rows.length > 0 && <MemberFindings rows={rows} {...props} />}
       {report !== null && rows.length === 0 && (
         <EmptyState icon="checklist" title="No findings listed in this report">
-          This PCB-only report does not establish schematic parity or assembly compatibility.
+          {check.data.comparesSchematic
+            ? 'This report does not establish assembly compatibility.'
+            : 'This PCB-only report does not establish schematic parity or assembly compatibility.'}
         </EmptyState>
       )}
     </>
