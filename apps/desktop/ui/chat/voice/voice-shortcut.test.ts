@@ -15,6 +15,7 @@ test.each([
   ['Shift+Enter', 'Alt+Space', '⌥Space'],
   ['ctrl+shift+k', 'Ctrl+Shift+K', '⌃⇧K'],
   ['Option+Space', 'Alt+Space', '⌥Space'],
+  ['Ctrl++', 'Ctrl++', '⌃+'],
   ['Cmd+Esc', 'Meta+Esc', '⌘Esc'],
   ['Hyper+F5', 'F5', 'F5'],
   ['Meta+Alt+Ctrl+Shift+x', 'Ctrl+Alt+Shift+Meta+X', '⌃⌥⇧⌘X'],

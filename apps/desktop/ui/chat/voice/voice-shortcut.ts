@@ -37,8 +37,8 @@ export function parseVoiceShortcut(text: string | null | undefined): VoiceShortc
 }
 
 function readShortcut(text: string | null | undefined): VoiceShortcut {
-  const words = (text ?? '').split('+').map((word) => word.trim())
-  const named = words.filter(Boolean)
+  const words = (text ?? '').match(/[^+]+|(?<=\+)\+$/g) ?? [] // the last key may be "+" itself
+  const named = words.map((word) => word.trim()).filter(Boolean)
   const key = normalizeKey(named.at(-1) ?? '')
   if (!key) return { ...DEFAULT_VOICE_SHORTCUT }
   const held = named.slice(0, -1).map((word) => word.toLowerCase())
