@@ -32,7 +32,6 @@ export function useProjectMaker() {
 export function useAdoptBoard() {
   const { adoptBoard } = useProjectMaker()
   return useMutation({
-    networkMode: 'always',
     mutationFn: ({ projectId, path }: { projectId: string; path: string }) => adoptBoard(projectId, path),
   })
 }

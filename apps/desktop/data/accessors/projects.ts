@@ -138,7 +138,6 @@ export function useCreateIdea() {
   const client = useCoreClient()
   const cache = useQueryClient()
   return useMutation({
-    networkMode: 'always', // without a network the message that begins the idea fails, it doesn't wait
     mutationFn: () => client.createIdeaDraft(),
     onSuccess: () => refresh(cache, projectsKey),
   })
@@ -148,7 +147,6 @@ export function useRenameProject() {
   const client = useCoreClient()
   const cache = useQueryClient()
   return useMutation({
-    networkMode: 'always',
     mutationFn: ({ projectId, name }: { projectId: string; name: string }) => client.updateProject(projectId, { name }),
     onSuccess: (_, { projectId }) => {
       refresh(cache, projectsKey, projectKey(projectId))
@@ -160,7 +158,6 @@ export function useDeleteProject() {
   const client = useCoreClient()
   const cache = useQueryClient()
   return useMutation({
-    networkMode: 'always',
     mutationFn: ({ projectId, purge }: { projectId: string; purge?: boolean }) =>
       client.deleteProject(projectId, purge),
     onSuccess: (_, { projectId }) => {

@@ -157,7 +157,6 @@ export function useSendMessage() {
   const client = useCoreClient()
   const cache = useQueryClient()
   return useMutation({
-    networkMode: 'always',
     mutationFn: ({ threadId, content }: { threadId: string; content: string }) =>
       client.sendMessage(threadId, { content, attachments: [] }),
     onSuccess: (_data, { threadId }) => refresh(cache, messagesKey(threadId)),
@@ -200,19 +199,17 @@ export function useUnqueueMessage() {
   })
 }
 
-// What the user decides while an agent runs. Its events tell what follows. Without a network the user learns at once that
-// it wasn't heard: some time later it could reach another run.
+// What the user decides while an agent runs. Its events tell what follows.
 
 /** Stops the thread's agent. */
 export function useStopRun() {
   const client = useCoreClient()
-  return useMutation({ networkMode: 'always', mutationFn: (threadId: string) => client.abort(threadId) })
+  return useMutation({ mutationFn: (threadId: string) => client.abort(threadId) })
 }
 
 export function useAnswerApproval() {
   const client = useCoreClient()
   return useMutation({
-    networkMode: 'always',
     mutationFn: ({ threadId, requestId, decision }: RequestOfAgent & { decision: ApprovalDecision }) =>
       client.answerApproval(threadId, requestId, decision),
   })
@@ -221,7 +218,6 @@ export function useAnswerApproval() {
 export function useAnswerQuestion() {
   const client = useCoreClient()
   return useMutation({
-    networkMode: 'always',
     mutationFn: ({ threadId, requestId, answer }: RequestOfAgent & { answer: string }) =>
       client.answerQuestion(threadId, requestId, answer),
   })

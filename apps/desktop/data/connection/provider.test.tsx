@@ -1,6 +1,6 @@
-import { useQueryClient } from '@tanstack/react-query'
+import { onlineManager, useQueryClient } from '@tanstack/react-query'
 import { act, type ReactNode, useState } from 'react'
-import { expect, vi } from 'vitest'
+import { expect, onTestFinished, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render, renderHook } from 'vitest-browser-react'
 import { test } from '../../../../tests/page-running-core.ts'
@@ -10,6 +10,7 @@ import { CoreClient } from './client.ts'
 import { useProjectRecord } from '../accessors/project-record.ts'
 import { useProjectJson, useProjectText } from '../accessors/projects.ts'
 import { CoreProvider, useCore, useCoreClient } from './provider.tsx'
+import { useThreadMutations } from '../accessors/threads.ts'
 import { useAuthState } from '../accessors/sign-in.ts'
 
 const clientOf = (core: TestCore) => new CoreClient({ baseUrl: core.url, token: core.token })
@@ -79,4 +80,18 @@ test('what had no answer is asked again once the core service gives one', async 
   await vi.waitFor(() => expect(result.current.isError).toBe(true))
   isCut = false
   await vi.waitFor(() => expect(result.current).toMatchObject({ isError: false, data: 'saved' }))
+})
+
+test('without a network a change fails at once, also on another computer', async () => {
+  const client = new CoreClient({
+    baseUrl: 'https://lab.example',
+    token: 't',
+    fetch: () => Promise.reject(new TypeError('Failed to fetch')),
+    eventSourceFactory: () => ({ readyState: 0, onopen: null, onmessage: null, onerror: null, close() {} }),
+  })
+  onlineManager.setOnline(false)
+  onTestFinished(() => onlineManager.setOnline(true))
+  const { result } = await renderHook(() => useThreadMutations().remove, within(client))
+  act(() => result.current.mutate('chat'))
+  await vi.waitFor(() => expect(result.current.error?.message).toContain('Could not connect'))
 })

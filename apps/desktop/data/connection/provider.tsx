@@ -85,7 +85,8 @@ function createQueryClient(baseUrl: string): QueryClient {
   return new QueryClient({
     defaultOptions: {
       queries: { networkMode, retry: 1, staleTime: 5000, refetchOnWindowFocus: false },
-      mutations: { networkMode },
+      // Without a network the user learns at once that nothing was done: what waited for one could meet something else by then.
+      mutations: { networkMode: 'always' },
     },
   })
 }
