@@ -1,12 +1,13 @@
-import { useQueryClient } from '@tanstack/react-query'
+import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { expect, test, vi } from 'vitest'
 import { renderHook } from 'vitest-browser-react'
 import { coreThat } from '../../../../tests/answering-core.tsx'
 import { useAuthStore } from '../connection/auth-store.ts'
-import { refresh, threadsKey } from '../connection/query-keys.ts'
+import { livePreviewKey, refresh, threadsKey } from '../connection/query-keys.ts'
 import { useInstallRouter, useRouters } from './routing.ts'
 import { useSettings, useChangeSettings } from './service.ts'
 import { useSignInPolling } from './sign-in.ts'
+import { useImportTeamBoard } from './team-projects.ts'
 import { useChatSearch, useMessages, useThreads, useUnqueueMessage } from './threads.ts'
 
 test('a search asks once the typing rests, and not for a single letter', async () => {
@@ -106,4 +107,15 @@ test('two screens that wait for the same sign-in ask together', async () => {
   }
   await answersArrive()
   expect([requests.length, useAuthStore.getState().state?.status]).toEqual([3, 'signed_in'])
+})
+
+test('taking a shared board neither waits for a preview that is being made nor has it made anew', async () => {
+  const make = vi.fn<() => Promise<string>>(() => new Promise(() => {}))
+  const { options } = coreThat(() => ({ id: 'copy' }))
+  const { result } = await renderHook(() => {
+    useQuery({ queryKey: livePreviewKey('p'), queryFn: make, initialData: 'local' })
+    return useImportTeamBoard()
+  }, options)
+  expect(await result.current('team', 'board')).toEqual({ id: 'copy' })
+  expect(make).toHaveBeenCalledOnce()
 })

@@ -1,5 +1,6 @@
 import { skipToken, useQuery, useQueryClient } from '@tanstack/react-query'
 import { useCoreClient } from '../connection/provider.tsx'
+import { refreshEverything } from '../connection/query-keys.ts'
 import { useAccountKey, useCloudAccount } from './account-scope.ts'
 
 const POLL_MS = 5000 // others publish and invite meanwhile
@@ -32,7 +33,7 @@ export function useImportTeamBoard() {
   const cache = useQueryClient()
   return async (projectId: string, boardId: string) => {
     const copy = await client.importTeamBoard(projectId, boardId)
-    await cache.invalidateQueries()
+    await refreshEverything(cache)
     return copy
   }
 }

@@ -1,6 +1,6 @@
 import type { CoreEvent } from '@orvenix/model/events'
 import type { SchematicFocus } from '@orvenix/model/schematic-focus'
-import { type Query, type QueryClient, useQueryClient } from '@tanstack/react-query'
+import { type QueryClient, useQueryClient } from '@tanstack/react-query'
 import { useEffect } from 'react'
 import { resetCloudAccountCache, useAuthStore } from './auth-store.ts'
 import type { CoreClient } from './client.ts'
@@ -9,7 +9,7 @@ import { handleCoreEvent, type RouteSink } from './events.ts'
 import { syncLiveJobs, syncLiveRuns } from './live-runs.ts'
 import { ProjectChanges } from './project-changes.ts'
 import { askAgainWhenRegained } from './regained.ts'
-import { livePreviewKey, messagesKey, refresh } from './query-keys.ts'
+import { messagesKey, refresh, refreshEverything } from './query-keys.ts'
 
 /** All that the page follows, in one subscription. */
 export const EVENT_TOPICS = [
@@ -39,13 +39,6 @@ export interface EventTargets {
 /** After a break, events may be missing: everything that is shown has to be read again. */
 export const resyncOnStatus = (hasBegun: boolean, status: SseStatus): boolean => hasBegun && status === 'open'
 
-function refreshEverything(cache: QueryClient): void {
-  const isPreview = ({ queryKey }: Query) => queryKey[0] === livePreviewKey('')[0]
-  void cache.invalidateQueries({ predicate: (query) => !isPreview(query) })
-  // Previews take long to make: those under way go on.
-  void cache.invalidateQueries({ predicate: isPreview }, { cancelRefetch: false })
-}
-
 /** Asks until nothing has changed: a run can end while the answer that names it is on its way. */
 async function followLiveRuns(client: CoreClient, cache: QueryClient): Promise<void> {
   const threadIds = await syncLiveRuns(client)
@@ -66,7 +59,7 @@ export function useCoreEvents(
     let hasBegun = false
     const follow = (status: SseStatus) => {
       client.news.open(status === 'open')
-      if (resyncOnStatus(hasBegun, status)) refreshEverything(cache)
+      if (resyncOnStatus(hasBegun, status)) void refreshEverything(cache)
       hasBegun = true // also without success: what was read until the next attempt may be out of date
       if (status === 'open') {
         void followLiveRuns(client, cache)

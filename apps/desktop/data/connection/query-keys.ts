@@ -110,6 +110,13 @@ export function refresh(cache: QueryClient, ...keys: QueryKey[]): void {
 export const refreshProjectData = (cache: QueryClient, projectId: Id, ...data: ProjectData[]): void =>
   refresh(cache, ...data.map((name) => projectDataKey(name, projectId)))
 
+/** Resolves when all that is shown has been read again, but for previews: they take long to make, and those under way go on. */
+export function refreshEverything(cache: QueryClient): Promise<void> {
+  const isPreview = ({ queryKey }: Query) => queryKey[0] === livePreviewKey('')[0]
+  void cache.invalidateQueries({ predicate: isPreview }, { cancelRefetch: false })
+  return cache.invalidateQueries({ predicate: (query) => !isPreview(query) })
+}
+
 /** Makes a thread stale wherever it is shown: in the lists, by itself, and its messages. */
 export const refreshThread = (cache: QueryClient, threadId: string): void =>
   refresh(cache, threadsKey, threadKey(threadId), messagesKey(threadId))
