@@ -2,8 +2,9 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { render, renderHook } from 'vitest-browser-react'
 import { coreThat } from '../../../../../tests/answering-core.tsx'
 import { composerHandlers } from '../../chat/composer/composer-handlers.ts'
+import { dispatchOf } from '../../chat/composer/outbox.ts'
 import { Dialog } from '../../kit/popups/dialog.tsx'
-import { useAppActions } from './app-actions.ts'
+import { runCommand, useAppActions } from './app-actions.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 
 beforeEach(() => useUiStore.setState(useUiStore.getInitialState(), true))
@@ -59,6 +60,17 @@ test('board tools run on a single board as the screens run them; of several the 
   await result.current.renderBoard()
   expect(calls).toHaveLength(3)
   expect(useUiStore.getState()).toMatchObject({ workspaceArea: 'outputs', boardTab: 'renders' })
+})
+
+test('a board tool that refuses says why at the message field', async () => {
+  const { options } = coreThat((request) => {
+    if (request.endsWith('/board-sources')) return { projectId: 'amp', mode: 'single', sources: [] }
+    return request.startsWith('POST /tools/') ? { result: { isError: true, text: 'There is no paste layer.' } } : []
+  })
+  const { result } = await renderHook(() => useAppActions(), options)
+  useUiStore.getState().setActiveProject('amp')
+  runCommand(result.current.exportStencil)
+  await vi.waitFor(() => expect(dispatchOf('__new__:amp').error).toEqual(new Error('There is no paste layer.')))
 })
 
 test('pinning and branching take the chat on show, never the one before', async () => {

@@ -4,8 +4,10 @@ import { useRunTool } from '../../../data/accessors/tool-runs.ts'
 import { useThread, useThreadMutations } from '../../../data/accessors/threads.ts'
 import { useBranchThread } from '../../chat/sidebar/branch-thread.ts'
 import { composerHandlers } from '../../chat/composer/composer-handlers.ts'
+import { setComposerError } from '../../chat/composer/outbox.ts'
 import { modalDialogs } from '../../kit/focus/focus.ts'
 import { type BoardAction, runBoardAction } from './board-actions.ts'
+import { newChatDraftKey } from '../../state/draft-key.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 
 export type Command = () => void | Promise<void>
@@ -73,5 +75,9 @@ function send(): void {
   composerHandlers.send?.()
 }
 
-/** For commands that nobody waits for: a chat that couldn't be pinned or branched stays as it was. */
-export const runCommand = (command: Command): void => void Promise.resolve(command()).catch(() => {})
+/** Nobody waits for a command: if it fails, that stands at the message field of the chat on show. */
+export function runCommand(command: Command): void {
+  const { activeThreadId, activeProjectId } = useUiStore.getState()
+  const draftKey = activeThreadId ?? newChatDraftKey(activeProjectId)
+  Promise.resolve(command()).catch((error: unknown) => setComposerError(draftKey, error))
+}

@@ -1,6 +1,7 @@
 import { SCHEMATIC_PATH } from '@orvenix/model/project-files'
 import type { useProjectReader } from '../../../data/accessors/projects.ts'
 import type { useRunTool } from '../../../data/accessors/tool-runs.ts'
+import { toolFailure } from '../../../data/inspections/tool-reply.ts'
 import { laserStencilArguments, stencilArguments } from '../../outputs/exports/run-arguments.ts'
 import { drcArguments, routeArguments } from '../../routing/runs/run-arguments.ts'
 import { type BoardTab, useUiStore } from '../../state/ui-store.ts'
@@ -39,7 +40,7 @@ export const BOARD_ACTIONS: Record<
   },
 }
 
-/** Shows the view and runs the tool. Where a project has several boards, the view lets the user choose one first. */
+/** Shows the view and runs the tool; fails with its reason when it refuses. Where a project has several boards, the view lets the user choose one first. */
 export async function runBoardAction(
   action: BoardAction,
   reader: ProjectReader,
@@ -50,5 +51,7 @@ export async function runBoardAction(
   const { tab, tool, args } = BOARD_ACTIONS[action]
   setBoardTab(tab)
   const { mode } = await reader.inspectBoardSources(projectId)
-  if (mode === 'single') await run(tool, await args(projectId, reader))
+  if (mode !== 'single') return
+  const failure = toolFailure(await run(tool, await args(projectId, reader)))
+  if (failure !== null) throw new Error(failure)
 }
