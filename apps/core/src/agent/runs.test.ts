@@ -65,6 +65,7 @@ const script: Record<string, (turn: Turn) => Promise<void> | void> = {
     say('Let me see.')
     throw new Error('The model is busy.')
   },
+  'say nothing'() {},
 }
 const agent: Agent = {
   info,
@@ -273,11 +274,14 @@ test('a file from elsewhere is copied into the project, and the message names th
   expect([refused.status, await refused.text()]).toEqual([400, expect.stringContaining(`"photo.png\\" can't be read`)])
 })
 
-test('a failure stands at the end of the answer', async ({ app }) => {
+test.for([
+  ['fail', 'Let me see.\n\n⚠ Error: The model is busy.'],
+  ['say nothing', '⚠ Error: Script has ended without an answer.'],
+] as const)('a failure stands at the end of the answer: %s', async ([asked, answer], { app }) => {
   const { id, send, messages, finished } = await newThread(app)
-  await send('fail')
+  await send(asked)
   await finished()
-  expect((await messages())[1]?.contentMd).toBe('Let me see.\n\n⚠ Error: The model is busy.')
+  expect((await messages())[1]?.contentMd).toBe(answer)
   expect(await app.read(`/threads/${id}`)).toMatchObject({ run: { status: 'failed' } })
 })
 

@@ -133,7 +133,11 @@ export class Runs {
     events.emit({ topic: 'agent.started', runId: run.id, threadId, agentId })
 
     const agent = agents.find(({ info }) => info.id === agentId)
-    const answered = (async () => agent?.run(live.turn(message)))()
+    const answered = (async () => {
+      await agent?.run(live.turn(message))
+      // Else the message would look as if nobody had read it.
+      if (!live.reply) throw new Error(`${agent?.info.displayName ?? agentId} has ended without an answer.`)
+    })()
     void answered
       .then(
         () => this.#end(live, 'completed'),

@@ -55,7 +55,7 @@ test('the user’s KiCad checks where it can, and the reports say who has', asyn
   expect(own).toMatchObject({ engine: 'built-in', note: expect.stringContaining('No.') as string })
   expect(own.types).toContain('shorting_items')
   // Nobody should take our Gerbers for KiCad's.
-  for (const tool of ['export_gerbers', 'export_drill']) {
+  for (const tool of ['export_gerbers', 'export_drill', 'export_pos', 'export_dxf']) {
     const { warnings } = pcbToolJson(await runTool(client, tool, { projectId: id }, 'unfinished'))
     expect(warnings).toContainEqual({
       message: expect.stringMatching(/^KiCad hasn’t made these files: .*No\./s) as string,

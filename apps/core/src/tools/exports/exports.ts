@@ -34,10 +34,6 @@ const ofSavedPcb = {
   job: true,
 } as const
 
-/** Nobody should take the files for a manufacturer for KiCad's when they aren't. */
-const insteadOfKicad = ({ note }: { note?: string | undefined }): string[] =>
-  note ? [`KiCad hasn’t made these files: ${note}`] : []
-
 export const exportGerbers = defineTool({
   ...ofSavedPcb,
   name: 'export_gerbers',
@@ -61,7 +57,7 @@ export const exportGerbers = defineTool({
     const original = at.board.selection
       ? undefined
       : await changedOriginal(at.project, await at.projects.manifest(at.project))
-    const warnings = [...result.lacks, ...(original ? [aboutChangedOriginal(original)] : []), ...insteadOfKicad(done)]
+    const warnings = [...result.lacks, ...(original ? [aboutChangedOriginal(original)] : [])]
     return { ...saved, warnings: [...saved.warnings, ...warnings.map((message) => ({ message }))] }
   },
 })
@@ -79,8 +75,7 @@ export const exportDrill = defineTool({
       byKicad: kicadDrillFiles,
       byUs: () => inWorker('listHoles', { ...pcb, generatedAt: timestamp() }, at.signal),
     })
-    const saved = await saveExports(at, pcb, GERBER_FOLDER, done, (name) => DRILL_FILE.test(name))
-    return { ...saved, warnings: [...saved.warnings, ...insteadOfKicad(done).map((message) => ({ message }))] }
+    return saveExports(at, pcb, GERBER_FOLDER, done, (name) => DRILL_FILE.test(name))
   },
 })
 
@@ -269,6 +264,10 @@ export async function saveExports(
     await writer.replaceAll(Object.assign({}, ...earlier.map((path) => ({ [path]: null })), ...files) as NextFiles)
   })
   const isOld = (await board.digest(PCB_PATH)) !== pcb.sha256
-  const message = `${prefix}${PCB_PATH} has been saved since this export began. Export it again.`
-  return { files: paths, engine, note, warnings: isOld ? [{ message }] : [] }
+  const warnings = [
+    isOld && `${prefix}${PCB_PATH} has been saved since this export began. Export it again.`,
+    // Nobody should take the files for a manufacturer for KiCad's when they aren't.
+    note && `KiCad hasn’t made these files: ${note}`,
+  ]
+  return { files: paths, engine, note, warnings: warnings.flatMap((message) => (message ? [{ message }] : [])) }
 }
