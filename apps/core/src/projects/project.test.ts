@@ -60,13 +60,22 @@ test('writers take turns, so nobody overwrites what he has not read', async ({ p
   expect(String(await project.read('count'))).toBe('20')
 })
 
-test('two core services on one shared drive lose nothing of what both change at once', async ({ project }) => {
+test('two core services on one shared drive lose nothing of what both change at once', async ({ app, project }) => {
   const others = new Project(project.id, project.folder, () => {})
   const names = Array.from({ length: 30 }, (_, index) => `${index}`)
-  const add = (name: string, index: number) =>
-    changeRecord([project, others][index % 2]!, 'names.json', z.array(z.string()), (known = []) => [...known, name])
+  const add = (name: string, index: number) => {
+    const own = [project, others][index % 2]!
+    return Promise.all([
+      changeRecord(own, 'names.json', z.array(z.string()), (known = []) => [...known, name]),
+      app.core.projects.update(own, ({ allowedDrcWarnings }) => ({
+        allowedDrcWarnings: [...allowedDrcWarnings, name],
+      })),
+    ])
+  }
   await Promise.all(names.map(add))
   expect((JSON.parse(String(await project.read('names.json'))) as string[]).toSorted()).toEqual(names.toSorted())
+  const { allowedDrcWarnings } = await app.core.projects.manifest(project)
+  expect(allowedDrcWarnings.toSorted()).toEqual(names.toSorted())
 })
 
 test('what KiCad saves while a tool works on the same file stays', async ({ project }) => {

@@ -20,7 +20,7 @@ import { storedRecord, type StoredRecord } from '../base/stored-record.ts'
 import { changedOriginal } from './imported-board.ts'
 import { copyFolder } from './part-file.ts'
 import { contentTag, DEVICE_NAME, Project, type ProjectWriter, type ReadableProject } from './project.ts'
-import { recordIn } from './record-file.ts'
+import { changeAnew, recordIn, soundRecord } from './record-file.ts'
 import { Refusal } from '../base/refusal.ts'
 import { checked } from '../base/request.ts'
 
@@ -264,7 +264,7 @@ export class Projects {
     project: Project,
     fields: Partial<ProjectManifest> | ((now: ProjectManifest) => Partial<ProjectManifest>),
   ): Promise<void> {
-    await project.change(async (writer) => {
+    await changeAnew(project, async (writer) => {
       const stored = recordIn(MANIFEST, await project.read(MANIFEST), z.looseObject({}))
       const changes = typeof fields === 'function' ? fields(checked(stored, ProjectManifest)) : fields
       const manifest = { ...stored, ...changes, id: project.id, updatedAt: timestamp() }
@@ -281,10 +281,11 @@ export class Projects {
 
   /** Turns an idea draft into a project with a folder among the user's own, under the same id. */
   async promote(project: Project, wanted: string, parentDirectory?: string): Promise<void> {
-    if (!(await this.manifest(project)).ideaDraft) throw new Refusal(409, 'not_a_draft', 'This is a project already.')
+    if (!(await this.manifest(project)).ideaDraft) throw notADraft()
     const { id, folder: from } = project
     let name = wanted
     await project.moveTo(async () => {
+      if (project.folder !== from) throw notADraft() // somebody else was quicker
       const place = await this.#newPlace(wanted, parentDirectory)
       const { folder } = place
       name = place.name
@@ -368,8 +369,8 @@ export async function readManifest(folder: string): Promise<ProjectManifest | un
     const tag = contentTag(stats)
     const last = lastRead.get(file)
     if (tag && last?.tag === tag) return last.manifest
-    const manifest = ProjectManifest.parse(JSON.parse(await readFile(file, 'utf8')))
-    if (tag) lastRead.set(file, { tag, manifest })
+    const manifest = soundRecord(await readFile(file), ProjectManifest)
+    if (tag && manifest) lastRead.set(file, { tag, manifest })
     return manifest
   } catch (error) {
     lastRead.delete(file)
@@ -378,6 +379,8 @@ export async function readManifest(folder: string): Promise<ProjectManifest | un
     return undefined
   }
 }
+
+const notADraft = () => new Refusal(409, 'not_a_draft', 'This is a project already.')
 
 const textOf = (manifest: object) => `${JSON.stringify(manifest, null, 2)}\n`
 

@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { messageOf } from '@orvenix/common/message-of'
 import { record } from '@orvenix/common/record'
 import * as z from 'zod'
-import type { Project, ReadableProject } from './project.ts'
+import type { Project, ProjectWriter, ReadableProject } from './project.ts'
 import { Refusal } from '../base/refusal.ts'
 
 /**
@@ -24,30 +24,34 @@ export async function recordAt<T>(
   return { record: recordIn(path, data, schema), data }
 }
 
-/**
- * Changes the record in a file, which may not be there yet. Where somebody else saves it at the same moment, such as from
- * another computer, the change is made once more, to theirs.
- */
-export async function changeRecord<T>(
+/** Changes the record in a file, which may not be there yet. */
+export const changeRecord = <T>(
   project: Project,
   path: string,
   schema: z.ZodType<T>,
   change: (before: T | undefined) => T,
-): Promise<T> {
+): Promise<T> =>
+  changeAnew(project, async (writer) => {
+    const next = change((await recordAt(project, path, schema))?.record)
+    await writer.write(path, `${JSON.stringify(next, null, 2)}\n`)
+    return next
+  })
+
+const MOST_ATTEMPTS = 30
+
+/**
+ * For a change that follows from what is there. Where somebody else saves the file at the same moment, such as from another
+ * computer, it is made once more, to theirs.
+ */
+export async function changeAnew<T>(project: Project, edit: (writer: ProjectWriter) => Promise<T>): Promise<T> {
   for (let attempt = 1; ; attempt++) {
     try {
-      return await project.change(async (writer) => {
-        const next = change((await recordAt(project, path, schema))?.record)
-        await writer.write(path, `${JSON.stringify(next, null, 2)}\n`)
-        return next
-      })
+      return await project.change(edit)
     } catch (error) {
       if (!(error instanceof Refusal && error.code === 'file_changed') || attempt === MOST_ATTEMPTS) throw error
     }
   }
 }
-
-const MOST_ATTEMPTS = 30
 
 /** The record in such a file that has been read. Somebody may have damaged it by hand, so the refusal names it. */
 export function recordIn<T>(path: string, data: Uint8Array, schema: z.ZodType<T>): T {

@@ -55,6 +55,23 @@ test('projects and ideas that get a taken name can be told apart by a number', a
   )
 })
 
+test('an idea that is promoted twice at once becomes one project, and no idea again', async ({ app }) => {
+  const idea = await app.read('/projects', { method: 'POST', json: { name: 'Untitled idea', draft: true } })
+  const note = { args: { requestedBuild: 'A lamp' }, project: idea.id }
+  const promote = () => app.ask(`/projects/${idea.id}/promote`, { method: 'POST', json: { name: 'Lamp' } })
+  const answers = [promote(), promote(), app.ask('/tools/idea_note', { method: 'POST', json: note })]
+  expect((await Promise.all(answers)).map(({ status }) => status)).toEqual([200, 409, 200])
+  const path = join(app.core.projectsFolder, 'Lamp')
+  const [project, ...others] = await app.read('/projects')
+  expect([project, project.isDraft, others]).toMatchObject([{ id: idea.id, name: 'Lamp', path }, undefined, []])
+})
+
+test('a manifest that an editor has saved with a byte order mark is read as any other', async ({ app }) => {
+  const { id, path, manifest } = await app.read('/projects', { method: 'POST', json: { name: 'Timer' } })
+  await writeFile(join(path, 'orvenix.json'), `\uFEFF${JSON.stringify({ ...manifest, name: 'Clock' })}`)
+  expect(await app.read('/projects')).toMatchObject([{ id, name: 'Clock' }])
+})
+
 test.for([true, false])(
   'a promotion that was interrupted is ended by the next start (moved: %s)',
   async (hasMoved, { app }) => {

@@ -16,9 +16,10 @@ export const ideaNote = defineTool({
   forAgents: () => 'The user is asked after your answer.',
   inIdeas: true,
   async run(wish, { project, projects }) {
-    const { ideaDraft } = await projects.manifest(project)
-    if (!ideaDraft) throw new Error('This is no idea draft, but a project already.')
-    await projects.update(project, { ideaDraft: { ...ideaDraft, ...wish } })
+    await projects.update(project, ({ ideaDraft }) => {
+      if (!ideaDraft) throw new Error('This is no idea draft, but a project already.')
+      return { ideaDraft: { ...ideaDraft, ...wish } }
+    })
     return {}
   },
 })
