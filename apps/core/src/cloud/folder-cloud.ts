@@ -40,11 +40,20 @@ export class FolderCloud implements Cloud {
       // In the order in which they were written: what names another file comes after it.
       const differences = await draft.differences()
       if (differences.length > 0) beginToSave()
-      for (const [path, data] of differences) {
-        const file = join(this.#folder, path)
-        for (const folder of [dirname(file), unfinished]) await mkdir(folder, { recursive: true, mode: 0o700 })
-        if (data) await moveOver(await writePartFile(unfinished, [data], 0o600), file)
-        else await rm(file, { force: true })
+      const parts = new Map<string, string>()
+      try {
+        // All of it is on the disk before the first file is replaced: a full one changes nothing.
+        for (const [path, data] of differences) {
+          const folders = [dirname(join(this.#folder, path)), unfinished]
+          for (const folder of folders) await mkdir(folder, { recursive: true, mode: 0o700 })
+          if (data) parts.set(path, await writePartFile(unfinished, [data], 0o600))
+        }
+        for (const [path] of differences) {
+          const [file, part] = [join(this.#folder, path), parts.get(path)]
+          await (part ? moveOver(part, file) : rm(file, { force: true }))
+        }
+      } finally {
+        for (const part of parts.values()) await rm(part, { force: true })
       }
       if (differences.length > 0) this.#changed()
       return result

@@ -56,6 +56,19 @@ test.runIf(hasGit)('everybody changes the same file at once, and nobody loses an
   expect(await git('--git-dir', team.shared, 'log', '--format=%an', 'orvenix')).toMatch(/ada|ben|cleo/)
 })
 
+test.runIf(hasGit)('of a change that can only be saved by halves nothing is saved', async ({ team: { root } }) => {
+  const folder = join(root, 'own')
+  const cloud = new FolderCloud(folder, () => {})
+  await append(cloud, 'first')
+  await symlink(join(root, 'not there'), join(folder, 'photos'))
+  const adding = cloud.change('Add a photo', async (draft) => {
+    draft.write(LIST, 'second')
+    draft.write('photos/a.webp', 'RIFF')
+  })
+  await expect(adding).rejects.toThrow('photos')
+  expect([await textOf(cloud), await readdir(join(folder, 'unfinished'))]).toEqual(['first ', []])
+})
+
 test.runIf(hasGit)('a call that is stopped while it waits for the cloud changes nothing there', async ({ team }) => {
   for (const cloud of [team.member('ada'), new FolderCloud(join(team.root, 'own'), () => {})]) {
     const stop = new AbortController()
