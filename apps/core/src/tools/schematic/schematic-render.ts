@@ -121,18 +121,19 @@ export async function drawSchematic(
     dependencySnapshot: missing.size > 0 ? missingFiles([...missing]) : undefined,
   }
   const receipt = { ...content, ...(boardSource ? { boardSource } : { projectId: project.id }) }
-  return project.change(async (writer) => {
+  const drawn = await project.change(async (writer) => {
     const next: NextFiles = {}
-    const update = async (path: string, svg: string, hash: string) => {
-      if ((await project.sha256(prefix + path)) !== hash) next[prefix + path] = svg
+    for (const { path, svg, drawing } of drawings) {
+      if ((await project.sha256(prefix + path)) === drawing.sha256) continue
+      if (svg === undefined) return undefined // somebody has replaced it since it was known
+      next[prefix + path] = svg
     }
-    for (const { path, svg, drawing } of drawings) if (svg !== undefined) await update(path, svg, drawing.sha256)
     // The schematic may have had more sheets before.
     for (let page = drawings.length + 1; await project.find(prefix + drawingPath(page)); page++) {
       next[prefix + drawingPath(page)] = null
     }
     const first = drawings[0]?.svg ?? String(await project.read(prefix + drawingPath(1)))
-    await update(SCHEMATIC_SVG_PATH, first, sha256(first))
+    if ((await project.sha256(prefix + SCHEMATIC_SVG_PATH)) !== sha256(first)) next[prefix + SCHEMATIC_SVG_PATH] = first
     next[prefix + SCHEMATIC_PREVIEW_REVISION_PATH] = JSON.stringify(receipt, null, 2)
     await writer.replaceAll(next)
     const ofProject = saved.get(project) ?? new Map<string, Drawing>()
@@ -140,4 +141,5 @@ export async function drawSchematic(
     for (const { path, drawing } of drawings) ofProject.set(prefix + path, drawing)
     return drawings.map(({ path, sheet, room }) => ({ ...sheet, path: prefix + path, room }))
   })
+  return drawn ?? drawSchematic(board, signal, expectedRevision, references)
 }

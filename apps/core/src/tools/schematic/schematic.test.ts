@@ -109,6 +109,15 @@ test('only sheets that look different are drawn anew, whatever it is that has ch
   expect(await draw()).toEqual([])
   await replace('board.kicad_sch', '(xy 60 50)', '(xy 60 52)')
   expect(await draw()).toEqual([1])
+  // Somebody replaces the drawing of one sheet while another is made.
+  await replace('board.kicad_sch', '(xy 60 52)', '(xy 60 54)')
+  const read = board.project.read.bind(board.project)
+  board.project.read = async (path) => {
+    board.project.read = read
+    await client.writeFile(id, pages[1]!, 'something else')
+    return read(path)
+  }
+  expect(await draw()).toEqual([1, 2])
   await replace('board.kicad_sch', '"Left"', '"Links"')
   expect(await draw()).toEqual([1, 3])
   await replace('parts/driver.kicad_sch', '(lib_symbols', quoting)
