@@ -149,7 +149,7 @@ async function partsOfSheets(board: Board, signal: AbortSignal) {
   if (typeof files === 'string') return unread('missing', files)
   const { read, hashes } = files
   const path = board.prefix + SCHEMATIC_PATH
-  if (!(await board.find(SCHEMATIC_PATH))) return unread('missing', `There is no schematic yet: ${path} is missing.`)
+  if (!(await board.has(SCHEMATIC_PATH))) return unread('missing', `There is no schematic yet: ${path} is missing.`)
   try {
     const settings = await projectSettings(board)
     const { parts, issues } = await inWorker('partsOfSheets', { settings }, signal, { read })

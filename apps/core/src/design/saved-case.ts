@@ -44,7 +44,7 @@ export async function caseStanding(
   { spec, pcbName, stem } = OWN_CASE,
 ): Promise<CaseStanding | undefined> {
   const made = await board.findRecord(spec, BoardCase)
-  if (!made || !(await board.project.find(`${board.prefix + stem}.stl`))) return undefined
+  if (!made || !(await board.has(`${stem}.stl`))) return undefined
   const doubts = await doubtsAbout(board, { outputs: made.files ?? [], sources: [] })
   const replaced = doubts.filter(({ why }) => why === 'damaged').map(({ path }) => board.prefix + path)
   if (replaced.length > 0) {

@@ -22,18 +22,16 @@ export interface SchematicFiles {
   missing: Set<string>
 }
 
-const hasSchematic = ({ project, prefix }: Board) => project.find(prefix + SCHEMATIC_PATH)
-
 /** Tells of a board whose schematic is too old to be read, and takes in one that has been saved anew since. */
 export async function oldSchematic(board: Board): Promise<string | undefined> {
-  if (board.selection || (await hasSchematic(board))) return undefined
+  if (board.selection || (await board.has(SCHEMATIC_PATH))) return undefined
   const old = await takeInSchematic(board.project)
   return old && `There is no schematic yet: ${old} is from KiCad 5 or older. Save it once in a newer KiCad.`
 }
 
 /** The files of a board's schematic, for whoever reads it; refuses one that is too old. */
 export async function schematicFiles(board: Board): Promise<SchematicFiles> {
-  if (!(await hasSchematic(board))) {
+  if (!(await board.has(SCHEMATIC_PATH))) {
     await refuseNoBoard(board)
     const old = await oldSchematic(board)
     if (old) throw new Error(old)

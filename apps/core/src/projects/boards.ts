@@ -57,10 +57,15 @@ export class Board<Of extends ReadableProject = Project> {
     return { path, data, sha256: sha256(data) }
   }
 
-  /** The same for a file that may not be there. Schematics also name sheets that can't lie in any project, such as "C:/a". */
+  /** Schematics also name sheets that can't lie in any project, such as "C:/a". */
+  async has(path: string): Promise<boolean> {
+    const whole = this.prefix + path
+    return isProjectPath(whole) && (await this.project.find(whole)) !== undefined
+  }
+
+  /** The same as `read` for a file that may not be there. */
   async find(path: string): Promise<Source | undefined> {
-    if (!isProjectPath(this.prefix + path)) return undefined
-    return (await this.project.find(this.prefix + path)) && this.read(path)
+    return (await this.has(path)) ? this.read(path) : undefined
   }
 
   /** The file's hash; null where it isn't there. With `text` this is how the judge of saved files sees a board. */

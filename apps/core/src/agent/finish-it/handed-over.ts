@@ -46,7 +46,7 @@ const MILESTONE_OF_TOOL: Record<string, FinishItMilestoneId> = {
 export async function lookOver(work: BoardWork): Promise<Omit<Found, 'before'>> {
   const { total } = await inspectParts(work, {})
   if (total === 0) throw new Declined('The board has no parts yet.')
-  const hasSchematic = await work.board.find(SCHEMATIC_PATH)
+  const hasSchematic = await work.board.has(SCHEMATIC_PATH)
   const reports = [await check(work, 'verify_drc'), ...(hasSchematic ? [await check(work, 'verify_erc')] : [])]
   return {
     findings: reports.flatMap(({ findings }) => findings),

@@ -30,7 +30,7 @@ interface Outcome extends Partial<Found> {
 /** How the guide works each milestone. */
 export const STEPS: Record<FinishItMilestoneId, (work: BoardWork, found: Found) => Promise<Outcome>> = {
   async schematic(work) {
-    if (!(await work.board.find(SCHEMATIC_PATH))) return { status: 'skipped', note: 'There is no schematic.' }
+    if (!(await work.board.has(SCHEMATIC_PATH))) return { status: 'skipped', note: 'There is no schematic.' }
     const { findings, ...about } = await check(work, 'verify_erc')
     return { ...checked(findings), before: findings, ...about }
   },

@@ -85,7 +85,7 @@ async function statusOf(board: Board, place: CasePlace): Promise<{ text: string;
   const { pcbName, spec, stem } = place
   const { project, prefix } = board
   const seen = await caseBoard(project, prefix + pcbName)
-  const found = async (name: string) => ((await project.find(prefix + name)) ? prefix + name : undefined)
+  const found = async (name: string) => ((await board.has(name)) ? prefix + name : undefined)
   const files = {
     stl: await found(`${stem}.stl`),
     lidStl: await found(`${stem}-lid.stl`),

@@ -52,7 +52,7 @@ export const verifyDrc = defineTool({
     const probed = ownRules?.includes('(rule') ? withProbe(ownRules, data.toString()) : undefined
     let isRefused = false
     let unreadSheets: string[] = []
-    const hasSchematic = (await board.find(SCHEMATIC_PATH)) !== undefined
+    const hasSchematic = await board.has(SCHEMATIC_PATH)
     const compares = schematicParity && hasSchematic
     const sheets = compares ? await schematicFiles(board) : undefined
     const rules = [...PCB_RULES, ...(compares ? PARITY_RULES : [])]

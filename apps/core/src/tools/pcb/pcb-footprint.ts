@@ -33,7 +33,7 @@ export const pcbFootprint = defineTool({
   async run({ parts }, at) {
     const footprints = parts.flatMap(({ reference, footprint }) => (footprint ? [{ ref: reference, footprint }] : []))
     const sides = parts.flatMap(({ reference, side }) => (side ? [{ reference, side }] : []))
-    if (footprints.length > 0 && !(await at.board.find(SCHEMATIC_PATH)))
+    if (footprints.length > 0 && !(await at.board.has(SCHEMATIC_PATH)))
       throw new Error('A footprint belongs to the schematic, and this board has none. Change it in KiCad.')
     const { kept, files, notes } = await changeDesign(at, 'exchangeParts', { footprints, sides })
     return { kept, files, notes: [...footprints.map(({ ref, footprint }) => `${ref} has ${footprint}.`), ...notes] }

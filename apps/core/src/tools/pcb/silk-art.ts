@@ -79,7 +79,7 @@ export const silkArt = defineTool({
         )
       const next: NextFiles = { [board.prefix + PCB_PATH]: pcb }
       // Settings that are there belong to a schematic.
-      if (!(await board.find(KICAD_PROJECT_PATH))) next[board.prefix + KICAD_PROJECT_PATH] = made.settings
+      if (!(await board.has(KICAD_PROJECT_PATH))) next[board.prefix + KICAD_PROJECT_PATH] = made.settings
       const kept = await replaceFiles(project, writer, 'artwork', next)
       const files = Object.keys(next)
       if (made.preview !== undefined) {

@@ -23,7 +23,7 @@ export const designInspect = defineTool({
   readOnly: true,
   async run(question, { board, signal }) {
     const pcb = await board.find(PCB_PATH)
-    if (!pcb && !(await board.find(SCHEMATIC_PATH))) await expectedPcb(board)
+    if (!pcb && !(await board.has(SCHEMATIC_PATH))) await expectedPcb(board)
     const read = async (path: string) => (await board.find(path))?.data.toString()
     const task = { data: pcb?.data, settings: await projectSettings(board), question }
     return { lines: await inWorker('describeDesign', task, signal, { read }) }
