@@ -102,3 +102,14 @@ test('a module that is longer than the board turns along it, rather than reach o
   )
   expect([beside, places.get('U1')!.angle % 180]).toEqual([[], 90])
 })
+
+test('a test point of a supply goes where the board already has that', () => {
+  const chip = footprint(5, 5, { more: '(pad "2" smd rect (at 2 0) (size 1 1) (layers "F.Cu"))' })
+  const nets = (...names: string[]) => new Map(names.map((net, index) => [`${index + 1}`, net]))
+  const parts = [
+    { ref: 'U1', block: '', node: chip, nets: nets('GND', 'SDA'), stays: { x: 52, y: 8, angle: 0 } },
+    { ref: 'TP1', block: 'Test points', node: footprint(2, 2), nets: nets('GND') },
+  ]
+  const { x, y } = placeOnBoard(parts, [0, 0, 60, 60], new Set(['GND']), { taken: [], printed: [] }).places.get('TP1')!
+  expect(Math.hypot(x - 52, y - 8)).toBeLessThan(8)
+})

@@ -52,8 +52,8 @@ interface Part {
   x: number
   y: number
   turn: number
-  /** The chip that a capacitor belongs to. */
-  partner: { part: Part; net: string } | undefined
+  /** The chip that a capacitor belongs to, or all that a test point of a supply may join. */
+  partner: { parts: Part[]; net: string } | undefined
   nets: string[]
 }
 
@@ -86,7 +86,7 @@ export function placeOnBoard(
   choosePartners(parts, supplies)
   const followers = new Map<Part, Part[]>()
   for (const part of parts)
-    if (part.partner) followers.set(part.partner.part, [...(followers.get(part.partner.part) ?? []), part])
+    for (const leader of part.partner?.parts ?? []) followers.set(leader, [...(followers.get(leader) ?? []), part])
   const random = generator(7)
 
   const overlap = (a: Box, b: Box, between = ROOM) => {
@@ -141,14 +141,15 @@ export function placeOnBoard(
     const mine = part.pads.find(({ net }) => net === partner.net)
     if (!mine) return 0
     const [x, y] = turned(mine.x, mine.y, part.turn)
-    return Math.min(
-      ...partner.part.pads.flatMap((pad) => {
-        const [otherX, otherY] = turned(pad.x, pad.y, partner.part.turn)
-        return pad.net === partner.net
-          ? [Math.abs(part.x + x - partner.part.x - otherX) + Math.abs(part.y + y - partner.part.y - otherY)]
-          : []
-      }),
-    )
+    let nearest = Infinity
+    for (const other of partner.parts) {
+      for (const pad of other.pads) {
+        if (pad.net !== partner.net) continue
+        const [otherX, otherY] = turned(pad.x, pad.y, other.turn)
+        nearest = Math.min(nearest, Math.abs(part.x + x - other.x - otherX) + Math.abs(part.y + y - other.y - otherY))
+      }
+    }
+    return nearest
   }
   // Parts of one block stay together, around the largest.
   const middles = new Map<string, Part>()
@@ -498,11 +499,18 @@ function edgeFor({ edge, bodies }: Part, side: number, [left, top, right, bottom
   return { from, to, placeAt }
 }
 
-/** Capacitors between supplies belong to the chips of their block, in the order in which both are named. */
+/**
+ * Capacitors between supplies belong to the chips of their block, in the order in which both are named. A test point of a
+ * supply goes where a board already has that.
+ */
 function choosePartners(parts: Part[], supplies: ReadonlySet<string>) {
   const count = new Map<string, number>()
   for (const part of parts) {
     const [a, b] = part.nets
+    if (a && !b && supplies.has(a) && !part.isFixed && !part.isHole && !part.edge) {
+      const joined = parts.filter((other) => other.isFixed && other.nets.includes(a))
+      if (joined.length > 0) part.partner = { parts: joined, net: a }
+    }
     if (part.nets.length !== 2 || !a || !b || !supplies.has(a) || !supplies.has(b) || part.edge) continue
     const net = isGround(a) ? b : a
     const chips = parts.filter((other) => other !== part && other.pads.length > 2 && other.nets.includes(net))
@@ -519,7 +527,7 @@ function choosePartners(parts: Part[], supplies: ReadonlySet<string>) {
     const index = count.get(key) ?? 0
     count.set(key, index + 1)
     const chip = choice[index % choice.length]
-    if (chip) part.partner = { part: chip, net }
+    if (chip) part.partner = { parts: [chip], net }
   }
 }
 
