@@ -11,7 +11,7 @@ test('what comes first has a line of its own, and many alike share one', () => {
   const others = [part('R1', '1k', 2), part('J1', 'USB', 4), part('U1', 'Chip', 8)]
   const board = `(kicad_pcb (version 20241229) (layers (0 "F.Cu" signal)) ${[...keys, ...others].join(' ')})`
   const [, ...lines] = designLines({}, readBoard(board)).split('\n')
-  expect(lines.map((one) => one.slice(0, 9))).toEqual(['U1 | Chip', 'J1 | USB ', '1k: R1', 'Key: SW1,'])
+  expect(lines.map((one) => one.slice(0, 9))).toEqual(['U1 | Chip', 'J1 | USB ', 'Key: SW1,', '1k: R1'])
 })
 
 test('parts that are named come first, then those around a place', () => {

@@ -88,7 +88,7 @@ const PASSIVE = /^(?:[RCL]|FB)\d+$/
 /** So many of a value are named in one line, too, such as the keys of a keyboard. */
 const MANY = 4
 
-/** All parts in short: what has most pins first, and in the end one line for all small ones of a value. */
+/** All parts in short: what has most pins first, and in the end one line for all small ones of a value, resistors and the like last. */
 function overview(parts: Part[]): string[] {
   const pinsOn = ({ placed, symbols }: Part) =>
     placed ? new Set(placed.pads.map(({ number }) => number)).size : symbols.flatMap(({ pins }) => pins).length
@@ -100,13 +100,18 @@ function overview(parts: Part[]): string[] {
     values.set(value, alike)
   }
   const isSmall = (part: Part) => PASSIVE.test(part.ref) || pinsOn(part) < 2
-  const [single, several] = [[] as Part[], [] as string[]]
+  const [single, several, passive] = [[] as Part[], [] as string[], [] as string[]]
   for (const [value, alike] of values) {
     const some = alike.filter((part) => value && (alike.length >= MANY || isSmall(part)))
-    if (some.length > 0) several.push(`${value}: ${some.map(({ ref }) => ref).join(', ')}`)
+    const lines = some.every(({ ref }) => PASSIVE.test(ref)) ? passive : several
+    if (some.length > 0) lines.push(`${value}: ${some.map(({ ref }) => ref).join(', ')}`)
     single.push(...alike.filter((part) => !some.includes(part)))
   }
-  return [...single.toSorted((a, b) => pinsOn(b) - pinsOn(a)).map((part) => partLine(part, false)), ...several]
+  return [
+    ...single.toSorted((a, b) => pinsOn(b) - pinsOn(a)).map((part) => partLine(part, false)),
+    ...several,
+    ...passive,
+  ]
 }
 
 /** How large a design is. */

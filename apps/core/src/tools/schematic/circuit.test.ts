@@ -252,8 +252,9 @@ test('parts that others have drawn change where they stand, and the board follow
   await editSheet((sheet) => sheet.filter((item) => item[0] !== 'rectangle'))
   const places = async () => [...(await symbols()).values()].map(({ ref, x, y }) => `${ref} ${x} ${y}`).toSorted()
   const before = await places()
-  expect(await run('circuit_build', { parts: [{ ref: 'R1', value: '2k2' }] })).toMatchObject({
-    text: 'R1 was drawn by somebody else. Change it with schematic_edit.',
+  const drawn = [{ ref: 'R1', value: '2k2' }, { ref: 'R99' }, { ref: 'J1' }]
+  expect(await run('circuit_build', { parts: drawn })).toMatchObject({
+    text: 'Drawn by somebody else: R1, J1. Change them with schematic_edit, and give new parts references that are free.',
   })
   const larger = 'Resistor_SMD:R_0805_2012Metric'
   const changes = [{ ref: 'R1', value: '2k2', footprint: larger, dnp: true }]
