@@ -14,7 +14,7 @@ export const namedParts = <Part extends Pick<BoardPart, 'ref'>>(parts: Part[]): 
   [...partsByName(parts)].flatMap(([name, part]) => (isOwnName(name) ? [part] : []))
 
 /** Whether a part can be asked for by a name that `partsByName` gives. */
-export const isOwnName = (name: string): boolean => name !== 'REF**' && writtenRef(name) === name
+export const isOwnName = (name: string): boolean => !name.endsWith('**') && writtenRef(name) === name
 
 /** The reference behind such a name. */
 export const writtenRef = (name: string): string => name.replace(/ \(\d+\)$/, '')
