@@ -30,7 +30,7 @@ export const CartItemInput = z.object({
   currency: text(3, 3).optional(),
   status: z.enum(CART_ITEM_STATUSES).optional(),
   notes: text(0, 4000).optional(),
-  inventoryItemId: z.string().nullable().optional(),
+  inventoryItemId: z.string().nullable().optional().meta({ forScreens: true }),
 })
 export type CartItemInput = z.infer<typeof CartItemInput>
 

@@ -10,7 +10,7 @@ const itemsInWords = ({ items }: z.infer<typeof answer>) =>
     .map(({ name, mpn, quantity, unit, location, tags }) =>
       [`${quantity}${unit ? ` ${unit}` : ''} × ${name}`, mpn, location, tags.join(', ')].filter(Boolean).join(' | '),
     )
-    .join('\n') || 'The stock has nothing like this.'
+    .join('\n')
 
 export const inventorySearch = defineTool({
   name: 'inventory_search',
@@ -19,7 +19,8 @@ export const inventorySearch = defineTool({
   description: 'Finds parts that the team already has, by words of their names, part numbers, places or tags.',
   args: z.object({ query: z.string().default('') }),
   answer,
-  forAgents: itemsInWords,
+  forAgents: (found, { args: { query } }) =>
+    itemsInWords(found) || (query.trim() ? 'Nothing in the stock has all these words.' : 'The stock is empty.'),
   readOnly: true,
   run: async ({ query }, { inventory }) => ({ items: withoutPhotos(await inventory.search(query)) }),
 })

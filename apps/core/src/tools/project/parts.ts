@@ -43,7 +43,7 @@ export const partsSearch = defineTool({
   answer: OffboardCatalogParts,
   forAgents: ({ parts }) =>
     parts.map(({ id, name, kind, mpn }) => [id, name, kind, mpn].filter(Boolean).join(' | ')).join('\n') ||
-    'The library has nothing like this. parts_add also takes a name and a kind.',
+    'Nothing in the library has all these words. parts_add also takes a name and a kind.',
   readOnly: true,
   async run({ query }) {
     const words = query.toLowerCase().split(/\s+/)
