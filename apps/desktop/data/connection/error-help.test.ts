@@ -21,6 +21,8 @@ test.each<[unknown, string, ErrorContext?]>([
   ['SqliteError: FOREIGN KEY constraint failed', 'A linked item is no longer available'],
   ['could not clone https://github.com/a/b\nfatal: Authentication failed', 'GitHub could not open this repository'],
   ['could not clone https://github.com/a/b\nfatal: early EOF', 'Could not import this repository'],
+  ['could not clone https://github.com/a/b: fatal: write error: No space left on device', 'Your disk is full'],
+  ['could not clone https://github.com/a/b: Error: EACCES: rename', 'Access to a file or folder was denied'],
   [new CoreHttpError(401, '/cloud/status', body('cloud_signed_out')), 'Sign in to Tallvine'],
   ['invalid_api_key', 'The selected agent needs you to sign in again'],
   ['API Error: 401 Unauthorized', 'Grok needs you to sign in again', { agentId: 'grok' }],

@@ -124,6 +124,16 @@ const rules: Rule[] = [
     message: 'Git fetches the repository. Install it on the computer where Tallvine runs, then try again.',
   },
   {
+    text: /ENOSPC|SQLITE_FULL|database or disk is full|no space left on device/i,
+    title: 'Your disk is full',
+    message: 'Free up space on the drive containing your project and app data, then try again.',
+  },
+  {
+    text: /EACCES|EPERM|permission denied|read-only file system/i,
+    title: 'Access to a file or folder was denied',
+    message: 'Choose a folder you can write to, or check its permissions, then try again.',
+  },
+  {
     text: /^could not clone https:\/\/github\.com\/(?=[^]*(?:could not read Username|authentication failed|repository.*not found))/i,
     title: 'GitHub could not open this repository',
     message:
@@ -218,11 +228,6 @@ const rules: Rule[] = [
     action: 'agents',
   },
   {
-    text: /ENOSPC|SQLITE_FULL|database or disk is full|no space left on device/i,
-    title: 'Your disk is full',
-    message: 'Free up space on the drive containing your project and app data, then try again.',
-  },
-  {
     text: /SQLITE_BUSY|database is locked/i,
     title: 'App data is busy',
     message: 'Wait a moment and try again. If this continues, close other Tallvine windows and restart the app.',
@@ -231,11 +236,6 @@ const rules: Rule[] = [
     text: /SQLITE_CORRUPT|database disk image is malformed/i,
     title: 'Saved app data could not be read',
     message: 'Stop retrying and contact support with the technical details. Keep your app data so it can be recovered.',
-  },
-  {
-    text: /EACCES|EPERM|permission denied|read-only file system/i,
-    title: 'Access to a file or folder was denied',
-    message: 'Choose a folder you can write to, or check its permissions, then try again.',
   },
   {
     codes: ['invalid_parent_directory'],
