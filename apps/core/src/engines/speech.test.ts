@@ -58,9 +58,17 @@ test.skipIf(process.platform === 'win32')(
     const model = 'a model'
     const sha256 = createHash('sha256').update(model).digest('hex')
     let damaged = true
+    const patience = new AbortController()
     const downloads = createServer(({ url, headers: { host } }, response) => {
-      const manifest = JSON.stringify({ url: `http://${host}/model`, sha256 })
-      response.end(url === '/model' ? (damaged ? 'half' : model) : manifest)
+      if (url !== '/model') response.end(JSON.stringify({ url: `http://${host}/model`, sha256 }))
+      else if (damaged) response.end('half')
+      else {
+        // A slow one takes longer than anybody waits for an answer.
+        response.write(model.slice(0, 2), () => {
+          patience.abort()
+          setImmediate(() => response.end(model.slice(2)))
+        })
+      }
     })
     await once(downloads.listen(0, '127.0.0.1'), 'listening')
     onTestFinished(() => void downloads.close())
@@ -84,7 +92,9 @@ test.skipIf(process.platform === 'win32')(
     expect((await install()).status).toBe(502)
     expect(await local()).toMatchObject({ ready: false, message: expect.stringContaining('not installed') as string })
     damaged = false
+    const limit = vi.spyOn(AbortSignal, 'timeout').mockReturnValue(patience.signal)
     expect((await install()).status).toBe(204)
+    limit.mockRestore()
 
     expect(await app.read('/v1/speech/status')).toMatchObject({ active: 'local', localInstalled: true })
     const answer = await speak(app, { provider: 'local', language: 'en' })

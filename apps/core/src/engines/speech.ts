@@ -98,7 +98,8 @@ export class Speech {
   async #download(): Promise<void> {
     const manifestUrl = process.env['ORVENIX_SPEECH_MODEL_URL'] ?? SPEECH_MODEL_MANIFEST_URL
     const manifest = ModelManifest.parse(await readDownloadList(await reach(manifestUrl)))
-    const { body } = await reach(manifest.url)
+    // It may take hours. Node itself gives up on a server that falls silent.
+    const { body } = await reach(manifest.url, { signal: null })
     await mkdir(this.#folder, { recursive: true })
     const part = `${this.#model}.part`
     const digest = await saveDownload(body ?? new ReadableStream(), part)
@@ -159,7 +160,7 @@ async function reach(address: string, init?: RequestInit): Promise<Response> {
   const { host } = new URL(address)
   let answer
   try {
-    answer = await fetch(address, { ...init, signal: AbortSignal.timeout(PATIENCE_MS) })
+    answer = await fetch(address, { signal: AbortSignal.timeout(PATIENCE_MS), ...init })
   } catch (error) {
     const { message, cause } = error as Error
     const reason = cause instanceof Error ? cause.message : message
