@@ -49,7 +49,10 @@ export const schematicDigest = (sheets: (string | undefined)[]): string | undefi
  * The shared revision on which the local files are based. Those that are just the shared ones are as new as these, however they
  * have come here: a colleague may have sent them with the project's folder.
  */
-export function baseRevision({ digests, receipt }: LocalBoard, shared: TeamBoard | undefined): string | null {
+export function baseRevision(
+  { digests, receipt }: Pick<LocalBoard, 'receipt'> & Partial<LocalBoard>,
+  shared: TeamBoard | undefined,
+): string | null {
   const { pcb, schematic } = shared?.digests ?? {}
   const isSame = pcb !== undefined && pcb === digests?.pcb && schematic === digests.schematic
   return (isSame ? shared?.revision : receipt?.revision) ?? null

@@ -1,4 +1,5 @@
 import { randomBytes, randomUUID } from 'node:crypto'
+import type { ProjectManifest } from '@orvenix/model/projects'
 import type { ProjectShareState, SharedProjectStatus } from '@orvenix/model/sharing'
 import { timestamp } from '../base/clock.ts'
 import { notYet, Refusal } from '../base/refusal.ts'
@@ -91,16 +92,18 @@ export class ProjectShares {
         throw notYet('not_shared', 'This project isn’t shared any more. Choose who can view it.')
       }
       const team = before ?? newTeamProject(project, name, subject)
-      const newer = local.flatMap((own) => newerOnPage(own, team) ?? [])
-      if (!visibility && !replacesNewer && newer.length > 0) throw showsOthers(newer)
+      const newer = boardsOfOthers(team, local, manifest)
+      const isOwn = ({ id }: { id: string }) => shown.some(({ state }) => state.id === id)
+      if (!visibility && !replacesNewer && newer.length > 0) throw showsOthers(newer, isOwn)
       const isNewer = (boardId: string) => newer.some(({ id }) => id === boardId)
-      const earlier = visibility && (await readPage(draft, team.id))
-      const boards = shown.map((board) => {
-        const { id } = board.state
-        return (
-          (isNewer(id) && earlier?.boards.find(({ state }) => state.id === id)) || publishBoard(draft, team.id, board)
-        )
-      })
+      const earlier = visibility ? ((await readPage(draft, team.id))?.boards ?? []) : []
+      const kept = earlier.filter(({ state }) => isNewer(state.id))
+      const boards = [
+        ...shown.map(
+          (board) => kept.find(({ state }) => state.id === board.state.id) ?? publishBoard(draft, team.id, board),
+        ),
+        ...kept.filter(({ state }) => !isOwn(state)),
+      ]
       await writePage(draft, team.id, { name, capturedAt: timestamp(), boards })
       const next = republished({
         ...team,
@@ -197,19 +200,31 @@ const newTeamProject = ({ id: sourceId }: Project, name: string, owner: string):
   publications: 0,
 })
 
-/** The board as the page shows it, if that is what somebody else has made of it since. */
-function newerOnPage(own: LocalBoard, team: TeamProject): TeamBoard | undefined {
-  const shared = boardIn(team, own.sourceId)
-  const isNewer = shared?.revision && !shared.isReplaced && baseRevision(own, shared) !== shared.revision
-  return isNewer ? shared : undefined
-}
+/**
+ * The boards as the page shows them, where somebody else has made them so since; also those that the project no longer has, for
+ * with them their design files would go.
+ */
+const boardsOfOthers = (team: TeamProject, local: LocalBoard[], { contributions }: ProjectManifest): TeamBoard[] =>
+  team.boards.filter((shared) => {
+    const own = local.find(({ sourceId }) => sourceId === shared.id)
+    if (!shared.revision || (own && shared.isReplaced)) return false
+    return baseRevision(own ?? { receipt: contributions?.[shared.id] }, shared) !== shared.revision
+  })
 
-function showsOthers(boards: TeamBoard[]): Refusal {
-  const versions = boards.map(
-    ({ name, publishedBy }) => `“${name}” as ${publishedBy ?? 'somebody else'} has published it`,
-  )
-  const message = `The page shows ${versions.join(', and ')}. Your own version would take its place there. The design files that others have published stay available.`
-  return notYet('shows_others', message)
+function showsOthers(boards: TeamBoard[], isOwn: (board: TeamBoard) => boolean): Refusal {
+  const by = ({ publishedBy }: TeamBoard) => publishedBy ?? 'somebody else'
+  const versions = boards.filter(isOwn).map((board) => `“${board.name}” as ${by(board)} has published it`)
+  const messages = boards
+    .filter((board) => !isOwn(board))
+    .map(
+      (board) => `Your project no longer has “${board.name}”: what ${by(board)} has published of it would be deleted.`,
+    )
+  if (versions.length > 0) {
+    messages.unshift(
+      `The page shows ${versions.join(', and ')}. Your own version would take its place there. The design files that others have published stay available.`,
+    )
+  }
+  return notYet('shows_others', messages.join(' '))
 }
 
 function refuseOthers(team: TeamProject | undefined, subject: string): void {

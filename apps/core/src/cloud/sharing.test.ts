@@ -159,6 +159,46 @@ test.runIf(hasGit)(
 )
 
 test.runIf(hasGit)(
+  'what a colleague has published of a board stays, until the owner who has dropped the board agrees',
+  async ({ mira, jonas }) => {
+    const id = await makeProject(mira)
+    const product = (...directories: string[]) => {
+      const sources = directories.map((directory) => ({
+        id: directory,
+        name: directory,
+        location: 'project',
+        directory,
+      }))
+      const instances = sources.map((source) => ({ id: source.id, sourceId: source.id, name: source.name }))
+      const assembly = { contract: 'tallvine.assembly.v1', sources, instances, connections: [] }
+      return mira.client.writeFile(id, 'tallvine.assembly.json', JSON.stringify(assembly))
+    }
+    await mira.client.writeFile(id, 'sensor/board.kicad_pcb', lamp)
+    await mira.client.writeFile(id, 'power/board.kicad_pcb', lamp)
+    await product('sensor', 'power')
+    await mira.client.publishProjectShare(id, 'restricted')
+    await mira.client.publishContribution(id, 'sensor')
+    await mira.client.publishContribution(id, 'power')
+    const { projectId } = await mira.client.localContributions(id)
+    await mira.core.projectShares.invite({ projectId, by: mira.subject, subject: jonas.subject, role: 'contributor' })
+    const copy = await jonas.client.importTeamBoard(projectId, 'sensor')
+    await jonas.client.writeFile(copy.id, 'board.kicad_pcb', `${lamp}\n`)
+    await jonas.client.publishContribution(copy.id, 'main')
+
+    await product('power')
+    const shared = async () => (await jonas.client.listTeamBoards(projectId)).boards.map((board) => board.id)
+    await expect(mira.client.publishProjectShare(id, undefined, { updateOnly: true })).rejects.toMatchObject({
+      code: 'shows_others',
+      message: expect.stringContaining('no longer has “sensor”: what Jonas has published'),
+    })
+    await mira.client.publishProjectShare(id, 'unlisted')
+    expect(await shared()).toEqual(['power', 'sensor'])
+    await mira.client.publishProjectShare(id, undefined, { updateOnly: true, replacesNewer: true })
+    expect(await shared()).toEqual(['power'])
+  },
+)
+
+test.runIf(hasGit)(
   'the page shows the board as it was saved last, but for a picture that is kept',
   async ({ mira }) => {
     const { id } = await mira.client.createProject('Lamp')
