@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto'
 import { join } from 'node:path'
+import { isLoopback } from '@orvenix/common/loopback'
 import { sha256 } from '@orvenix/common/node/sha256'
 import type { CloudStatus } from '@orvenix/model/core-answers'
 import { type AuthState, Principal } from '@orvenix/model/sign-in'
@@ -37,6 +38,8 @@ export class SignIn {
   /** Where browsers reach the pages of what is shared. */
   sharingAddress: () => string = () => this.address
   #toldAddress?: string
+  /** Whether nobody else reaches them, be it that nobody may or that there is no network. */
+  isSharedHereOnly = (): boolean => isLoopback(this.sharingAddress())
   /** The end of the dashboard's address, which lets one browser in as the account that is signed in here. */
   #browserKey = newKey()
   /** Who can sign in, as far as the sign-in page has asked for it. */

@@ -69,6 +69,9 @@ export function wayIn(c: Context, core: Pick<Core, 'signIn'>) {
   `
 }
 
+export const WAY_FOR_OTHERS =
+  'Others need remote access, which you turn on in the application’s settings, and a network that leads here.'
+
 /** Whether the browser runs on this computer, and nothing passes on what it asks. */
 function isHere(c: Context<Env>): boolean {
   const { remoteAddress, localAddress } = c.env?.incoming?.socket ?? {}

@@ -49,6 +49,8 @@ test('the page of a link shows the project as text, and is gone with the link', 
   expect(page.text).toContain('&lt;script&gt;alert(1)')
   expect(page.text).not.toContain('<script>alert')
   expect(page.text).toContain(`href="tallvine:/${link}"`)
+  app.core.signIn.sharingAddress = () => 'http://127.0.0.1:47820' // for others, but there is no network
+  expect((await visitor.ask(link)).text).toContain('works on this computer only. Others need')
   expect(page.headers.get('content-security-policy')).toMatch(/default-src 'none'.*frame-ancestors 'none'/)
   const [picture = ''] = /\/share\/[^"]+\.png/.exec(page.text) ?? []
   expect((await visitor.ask(picture)).headers.get('content-type')).toBe('image/png')

@@ -10,7 +10,15 @@ import type { TeamProject } from '../cloud/team-project.ts'
 import { People } from '../cloud/people.ts'
 import { INVITATION_DAYS } from '../cloud/visitors.ts'
 import type { Core } from '../core.ts'
-import { admitBrowser, errorPage, isBrowser, notSignedIn, ownVisitor, refuseOtherPages } from './browsers.ts'
+import {
+  admitBrowser,
+  errorPage,
+  isBrowser,
+  notSignedIn,
+  ownVisitor,
+  refuseOtherPages,
+  WAY_FOR_OTHERS,
+} from './browsers.ts'
 import { webPage } from './web-page.ts'
 
 const Invited = z.enum(['viewer', 'contributor'])
@@ -54,8 +62,7 @@ export const peoplePages = (
     const others = all.filter(({ subject }) => !Object.hasOwn(roles, subject))
     const content = html`
       <p>
-        ${viewers(page)}
-        ${page && signIn.sharingAddress() === signIn.address && 'It opens on this computer only, until you turn on remote access in the application’s settings.'}
+        ${viewers(page)} ${page && signIn.isSharedHereOnly() && `It opens on this computer only. ${WAY_FOR_OTHERS}`}
       </p>
       <p class="muted">Contributors can also edit the boards whose design files are shared, in the application.</p>
       ${page && html`<p><a href="/projects/${id}">Open the page</a></p>`}
@@ -90,8 +97,7 @@ export const peoplePages = (
           throw new Refusal(404, 'not_invited', 'Invite this person first.')
         const secret = visitors.invite({ subject: change.subject, projectId })
         const address = signIn.sharingAddress()
-        const isLocal = address === signIn.address
-        return peoplePage(c, project, invitation(`${address}/invitations/${secret}`, isLocal))
+        return peoplePage(c, project, invitation(`${address}/invitations/${secret}`, signIn.isSharedHereOnly()))
       }
       const subject =
         change.do === 'join' ? (await people.join(change.name.trim(), change.email)).subject : change.subject
@@ -181,12 +187,6 @@ const invitation = (link: string, isLocal: boolean) => html`
     <h2>Send this link</h2>
     <input readonly value="${link}" aria-label="Invitation link" />
     <p>It lets one browser in, once, within ${INVITATION_DAYS} days. Make another for each further one.</p>
-    ${
-      isLocal &&
-      html`<p>
-        It works on this computer only. For others, turn on remote access in the application’s settings, then make it
-        again.
-      </p>`
-    }
+    ${isLocal && html`<p>It works on this computer only. ${WAY_FOR_OTHERS} Then make another link.</p>`}
   </section>
 `

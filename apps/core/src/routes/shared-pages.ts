@@ -2,6 +2,7 @@ import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { Readable } from 'node:stream'
 import { counted } from '@orvenix/common/counted'
+import { isLoopback } from '@orvenix/common/loopback'
 import { TALLVINE_APP_PROTOCOL } from '@orvenix/model/links'
 import { hasLargeModel, sharedCheckLabel, sharedModelLabel, sharedSourceLabel } from '@orvenix/model/sharing'
 import { type Context, Hono } from 'hono'
@@ -11,7 +12,7 @@ import type { Env } from '../base/request.ts'
 import type { OpenPage } from '../cloud/project-shares.ts'
 import { type PublishedBoard, readPicture } from '../cloud/shared-page.ts'
 import type { Core } from '../core.ts'
-import { errorPage, isBrowser, notSignedIn, subjectsOf } from './browsers.ts'
+import { errorPage, isBrowser, notSignedIn, subjectsOf, WAY_FOR_OTHERS } from './browsers.ts'
 import { guard, webPage } from './web-page.ts'
 
 /** What runs in the page. The build puts it beside the core service. */
@@ -26,15 +27,11 @@ export const sharedPages = (core: Pick<Core, 'coreId' | 'people' | 'projectShare
 
   /** For whoever would pass on an address that leads others nowhere. */
   const noteOnAddress = (c: Context) => {
-    if (!isOwnAddress(c)) return ''
+    if (!isLoopback(c.req.url)) return ''
     const { pathname } = new URL(c.req.url)
-    const address = signIn.sharingAddress()
-    const link = `${address}${pathname}`
-    return address === signIn.address
-      ? html`<p>
-          This address works on this computer only. Others can open the page once you turn on remote access in the
-          application’s settings.
-        </p>`
+    const link = `${signIn.sharingAddress()}${pathname}`
+    return signIn.isSharedHereOnly()
+      ? html`<p>This address works on this computer only. ${WAY_FOR_OTHERS}</p>`
       : html`<p>This address works on this computer only. Others open <a href="${link}">${link}</a>.</p>`
   }
 
