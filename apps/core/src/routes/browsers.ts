@@ -63,7 +63,8 @@ export function wayIn(c: Context, core: Pick<Core, 'signIn'>) {
   const comeIn = ownAddress(c, core)
   return html`
     <p>
-      If you use the application, press “Open tallvine dashboard” in its account window: that signs this browser in.
+      If you use the application, press “Open tallvine dashboard” in its account window: that signs this browser in, and
+      shows what you can view.
     </p>
     ${comeIn && html`<p><a href="${comeIn}">The application runs on this computer</a></p>`}
   `

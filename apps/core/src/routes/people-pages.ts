@@ -97,7 +97,8 @@ export const peoplePages = (
           throw new Refusal(404, 'not_invited', 'Invite this person first.')
         const secret = visitors.invite({ subject: change.subject, projectId })
         const address = signIn.sharingAddress()
-        return peoplePage(c, project, invitation(`${address}/invitations/${secret}`, signIn.isSharedHereOnly()))
+        const name = nameOf((await accounts()).find(({ subject }) => subject === change.subject) ?? change)
+        return peoplePage(c, project, invitation(name, `${address}/invitations/${secret}`, signIn.isSharedHereOnly()))
       }
       const subject =
         change.do === 'join' ? (await people.join(change.name.trim(), change.email)).subject : change.subject
@@ -182,9 +183,9 @@ const newcomerForm = (projectId: string) => html`
   </section>
 `
 
-const invitation = (link: string, isLocal: boolean) => html`
+const invitation = (name: string, link: string, isLocal: boolean) => html`
   <section>
-    <h2>Send this link</h2>
+    <h2>Send this link to ${name}</h2>
     <input readonly value="${link}" aria-label="Invitation link" />
     <p>It lets one browser in, once, within ${INVITATION_DAYS} days. Make another for each further one.</p>
     ${isLocal && html`<p>It works on this computer only. ${WAY_FOR_OTHERS} Then make another link.</p>`}

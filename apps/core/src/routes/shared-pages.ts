@@ -44,7 +44,7 @@ export const sharedPages = (core: Pick<Core, 'coreId' | 'people' | 'projectShare
   const openInvited = async (c: Context): Promise<OpenPage> => {
     const projectId = c.req.param('id') ?? ''
     const closed = notSignedIn(
-      'This page is for invited people only. If you are one, open the link that you were sent.',
+      'This page is for invited people only. If you are one, ask its owner for an invitation link.',
     )
     const subjects = subjectsOf(c, core, projectId)
     if (subjects.length === 0) throw closed

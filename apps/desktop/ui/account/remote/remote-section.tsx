@@ -81,7 +81,7 @@ function RemoteSettingsHere() {
         />
         <CheckLine
           label="Send notifications to paired phones"
-          hint="When a run finishes, fails or needs you and the phone is not connected. Goes through your Tallvine account; each phone chooses what it wants to hear about."
+          hint="When a run finishes, fails or needs you and the phone is not connected. Goes through your Tallvine account; each phone chooses what it wants to hear about. For now nothing here sends any."
           disabled={isBusy}
           checked={notifications.enabled}
           onChange={(enabled) => {

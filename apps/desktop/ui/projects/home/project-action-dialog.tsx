@@ -1,5 +1,6 @@
 import { messageOf } from '@orvenix/common/message-of'
 import { useState } from 'react'
+import { useProjectShareSettings } from '../../../data/accessors/project-share.ts'
 import { useDeleteProject, useRenameProject } from '../../../data/accessors/projects.ts'
 import { Button } from '../../kit/button.tsx'
 import { Dialog } from '../../kit/popups/dialog.tsx'
@@ -70,6 +71,7 @@ function RenameProject({ project: { id, name: before, isDraft }, onClose }: Prop
 
 function DeleteProject({ project: { id, name, isDraft }, onClose }: Props) {
   const { mutateAsync: remove, isPending, error } = useDeleteProject()
+  const { data: share } = useProjectShareSettings(id)
   const submit = async () => {
     if (isPending) return
     await remove({ projectId: id })
@@ -91,6 +93,11 @@ function DeleteProject({ project: { id, name, isDraft }, onClose }: Props) {
         Remove <b>{name}</b> from your projects? Files on your computer will be kept. Chats will move to No project.
       </p>
       {!isDraft && <p className="zq-hint mt-2">To get the project back later, open its folder.</p>}
+      {share && share.visibility !== 'private' && (
+        <p role="alert" className="mt-2 text-warning">
+          Its shared page stays open to others. To close it, open the project first and choose Share › Not shared.
+        </p>
+      )}
       {error && (
         <p role="alert" className="mt-2 text-danger">
           {messageOf(error)}

@@ -1,6 +1,7 @@
 import { beforeEach, expect, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
+import { coreThat } from '../../../../../tests/answering-core.tsx'
 import { test } from '../../../../../tests/page-running-core.ts'
 import { CoreClient } from '../../../data/connection/client.ts'
 import { CoreProvider } from '../../../data/connection/provider.tsx'
@@ -65,4 +66,14 @@ test('a project is renamed and taken off the list, but not while it is open', as
   await userEvent.click(button('Delete'))
   await expect.poll(() => ui().pinnedProjectIds).toEqual([])
   expect((await client.listProjects()).some((project) => project.id === id)).toBe(false)
+})
+
+test('whoever removes a shared project hears that its page stays open', async () => {
+  const share = { visibility: 'unlisted', shareId: 'a'.repeat(32), publishedAt: '2027-01-01T12:00:00Z', revision: '1' }
+  const { options } = coreThat((request) => (request === 'GET /projects/scale/share' ? share : null))
+  await render(
+    <ProjectActionDialog project={{ id: 'scale', name: 'Scale', action: 'delete' }} onClose={() => {}} />,
+    options,
+  )
+  await expect.element(page.getByRole('alert')).toHaveTextContent('Its shared page stays open')
 })

@@ -168,7 +168,7 @@ function visibilityHint({ saved, selected, isChanged, link, isLocal, isChecking 
     case 'restricted':
       return saved.visibility === 'unlisted'
         ? 'Update the shared page to close it to others. Until then, anyone with the link can view.'
-        : 'Only you and invited people. Sign-in is required.'
+        : 'Only you and invited people. Invitation links are made under “Manage people online”.'
     case 'unlisted':
       if (!link) return 'Create a link to let others view this project.'
       return isLocal
