@@ -29,7 +29,7 @@ import { writtenId } from '../read.ts'
 import type { DesignRules } from '../pcb/rules.ts'
 import type { BoardPart, BoardScene } from '../pcb/scene.ts'
 import { onlyForKicad, onlyKicadFills } from '../pcb/zones/moved-ground.ts'
-import { canFillZones, type ChangedPlace } from '../pcb/zones/zone-fill.ts'
+import { canFillZones, type ChangedPlace, emptyAreas } from '../pcb/zones/zone-fill.ts'
 
 /** Filling a zone around new tracks can cut it into pieces, which the next pass joins. */
 const MOST_PASSES = 4
@@ -70,7 +70,8 @@ export async function routedBoard(
   const given = BoardDraft.of(text)
   const { rules, wider } = fittingWidths(given.scene, asked)
   // What joins areas that nobody has filled yet isn't missing.
-  const start = (await countMissing(given)) > 0 ? await given.withFilledZones(rules, []) : given
+  const isUnfilled = canFillZones(given.scene) && emptyAreas(given.scene).length > 0
+  const start = isUnfilled || (await countMissing(given)) > 0 ? await given.withFilledZones(rules, []) : given
   const { missing: openAtFirst } = await lookedAt(start)
   const { astray, shorts } = await finished(copperAstray(given.scene, rules, openAtFirst, moved))
   const toFill = canFillZones(given.scene) ? [] : start.scene.zones.filter((zone, at) => zone !== given.scene.zones[at])

@@ -209,6 +209,12 @@ test('a finished board stays as it is, also where its designer keeps less room t
   expect((await routed(finished)).text).toBe(finished)
 })
 
+test('an area that nobody has filled is filled, also where all nets are joined already', async () => {
+  const zone = '(zone (net "A") (layer "F.Cu") (fill yes) (polygon (pts (xy 0 0) (xy 20 0) (xy 20 10) (xy 0 10))))'
+  const { scene } = await routed(board(zone, pad(1, 5, 5, 'A')))
+  expect(scene.zones[0]?.fills).toHaveLength(1)
+})
+
 test('pads of a filled zone reach it through vias, and the zone keeps off all other copper', async () => {
   const zone = `(zone (net "GND") (layers "B.Cu") (connect_pads (clearance 0.3)) (min_thickness 0.25)
     (fill yes (thermal_gap 0.5) (thermal_bridge_width 0.5)) (polygon (pts (xy 0 0) (xy 20 0) (xy 20 10) (xy 0 10))))`

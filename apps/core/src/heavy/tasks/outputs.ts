@@ -30,13 +30,13 @@ export const outputs = {
   /** What it takes to have another program plot the layers. */
   async aboutLayers(pcb: Pcb) {
     const scene = sceneOf(pcb)
-    return { copper: scene.copper, lacks: lacksOf(scene) }
+    return { copper: scene.copper, lacks: await lacksOf(scene) }
   },
 
   async plotLayers({ generatedAt, ...pcb }: Pcb & { generatedAt: string }) {
     const scene = sceneOf(pcb)
     const files = await boardGerbers(scene, { version: VERSION, generatedAt })
-    return { files, lacks: [...lacksOf(scene), ...undrawn(scene)] }
+    return { files, lacks: [...(await lacksOf(scene)), ...undrawn(scene)] }
   },
 
   listHoles: async ({ generatedAt, ...pcb }: Pcb & { generatedAt: string }) =>

@@ -53,7 +53,10 @@ export const routeRun = defineTool({
       ...reasons,
       ...shorts.map((parts) => `Pads of ${parts} lie on each other: place them anew.`),
       ...notes,
-      changed && `New: ${tracks} tracks, ${vias} vias${lifted > 0 ? `; ${lifted} old ones are gone` : ''}.`,
+      changed && tracks + vias + lifted === 0 && 'All tracks are as they were: only areas have been filled.',
+      changed &&
+        tracks + vias + lifted > 0 &&
+        `New: ${tracks} tracks, ${vias} vias${lifted > 0 ? `; ${lifted} old ones are gone` : ''}.`,
       changed ? `Save the board with route_apply {"runId":"${id}"}.` : 'There is nothing to save.',
     ]
       .filter(Boolean)
