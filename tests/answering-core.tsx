@@ -50,7 +50,9 @@ export function coreThat(answer: (request: string, body: unknown) => unknown, ho
     },
     /** As when files of a project have changed. */
     filesChanged: () =>
-      cache.invalidateQueries({ predicate: ({ queryKey: [data] }) => data === 'file' || data === 'project-order' }),
+      cache.invalidateQueries({
+        predicate: ({ queryKey: [data] }) => ['file', 'project', 'project-order'].includes(data as string),
+      }),
     /** As when somebody has changed what lies in the cloud. */
     cloudChanged: () => cache.invalidateQueries({ queryKey: ['cloud'] }),
   }

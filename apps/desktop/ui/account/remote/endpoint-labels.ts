@@ -17,9 +17,11 @@ export function endpointLabel(endpoint: CoreEndpoint): string {
   return `${endpoint.hostname ?? endpoint.host}:${endpoint.port}`
 }
 
-/** The kinds that can be listed first in the pairing code. */
-export const preferableKinds = (endpoints: CoreEndpoint[]): EndpointKind[] =>
-  ENDPOINT_KIND_ORDER.filter((kind) => kind !== 'loopback' && endpoints.some((endpoint) => endpoint.kind === kind))
+/** The kinds that can be listed first in the pairing code, and the one that was chosen, also while it has no address. */
+export const preferableKinds = (endpoints: CoreEndpoint[], chosen: EndpointKind | null | undefined): EndpointKind[] =>
+  ENDPOINT_KIND_ORDER.filter(
+    (kind) => kind === chosen || (kind !== 'loopback' && endpoints.some((endpoint) => endpoint.kind === kind)),
+  )
 
 export const canBecomeDefault = (endpoint: CoreEndpoint, preferred: EndpointKind | null | undefined): boolean =>
   !endpoint.default && endpoint.kind !== 'loopback' && endpoint.kind !== preferred

@@ -35,9 +35,10 @@ test.each<[string, EndpointKind[], string]>([
   expect(unreachableReason({ host }, endpoints) ?? 'none').toContain(reason)
 })
 
-test('this machine’s own address can’t be preferred', () => {
+test('this machine’s own address can’t be preferred; what was chosen stays among the kinds', () => {
   const endpoints = [endpoint('lan', { default: true }), endpoint('loopback'), endpoint('tailscale')]
-  expect(preferableKinds(endpoints)).toEqual(['tailscale', 'lan'])
+  expect(preferableKinds(endpoints, null)).toEqual(['tailscale', 'lan'])
+  expect(preferableKinds([], 'tailscale')).toEqual(['tailscale'])
   expect(endpoints.map((each) => canBecomeDefault(each, null))).toEqual([false, false, true])
   expect(canBecomeDefault(endpoint('tailscale'), 'tailscale')).toBe(false)
 })

@@ -7,7 +7,7 @@ import { render } from 'vitest-browser-react'
 import { seriousProblems } from '../../../../../tests/accessibility.ts'
 import { coreThat } from '../../../../../tests/answering-core.tsx'
 import { nullHost } from '../../../bridge/contract/app-host.ts'
-import { RemoteSection } from './remote-section.tsx'
+import { RemoteBadge, RemoteSection } from './remote-section.tsx'
 
 const DEVICE = { id: 'd', label: 'Phone', platform: 'ios', createdAt: '2027-01-01T00:00:00Z', lastSeenAt: null }
 const lan = { host: '192.168.1.5', port: 47820, kind: 'lan', iface: 'eth0', default: true }
@@ -79,6 +79,22 @@ test('each change is sent at once and alone, and a refused one says why', async 
 
   await button('Revoke Phone').click()
   await expect.element(page.getByRole('alert')).toHaveTextContent('The disk is full.')
+})
+
+test('nothing is said of how this computer is reached until that is known', async () => {
+  const { options } = coreThat((request) => {
+    if (request === 'GET /v1/remote') return Response.json({ error: 'The disk is full.' }, { status: 500 })
+    return request.endsWith('/settings') ? Settings.parse({ remote: { enabled: true } }) : []
+  })
+  const { container } = await render(
+    <>
+      <RemoteBadge />
+      <RemoteSection />
+    </>,
+    options,
+  )
+  await expect.element(page.getByRole('alert')).toHaveTextContent('The disk is full.')
+  expect(container.textContent).not.toMatch(/^off|No network address|There is none here/)
 })
 
 test('a code is shown until a device has come in with it', async () => {

@@ -10,6 +10,7 @@ import { FeedbackNotice } from '../../kit/feedback/feedback-notice.tsx'
 import { Select } from '../../kit/fields/field.tsx'
 import { Badge, Spinner } from '../../kit/marks.tsx'
 import { SavedText } from '../settings/saved-text.tsx'
+import { ReadError } from '../../widgets/read-error.tsx'
 import { EndpointList, Row } from '../settings/widgets.tsx'
 import { KIND_LABEL, preferableKinds, unreachableReason } from './endpoint-labels.ts'
 import { PairedDevices } from './paired-devices.tsx'
@@ -25,7 +26,8 @@ export const RemoteBadge = () => useIsHere() && <ListeningBadge />
 
 function ListeningBadge() {
   const { data: status } = useRemoteState()
-  return status?.enabled ? (
+  if (!status) return null
+  return status.enabled ? (
     <Badge tone="success">{`listening on ${status.host}:${status.port}`}</Badge>
   ) : (
     <Badge>off</Badge>
@@ -52,8 +54,8 @@ function RemoteSettingsHere() {
   const setting = settings.data?.remote ?? RemoteSettings.parse({})
   const notifications = settings.data?.notifications ?? NotificationSettings.parse({})
   const isBusy = change.isPending || !settings.data
-  const warning = remote.isPending ? null : unreachableReason(setting, status?.endpoints ?? [])
-  const kinds = preferableKinds(status?.endpoints ?? [])
+  const warning = status && unreachableReason(setting, status.endpoints)
+  const kinds = preferableKinds(status?.endpoints ?? [], setting.preferredEndpointKind)
   const failure = serve.error ?? change.error
 
   const forget = () => {
@@ -103,13 +105,15 @@ function RemoteSettingsHere() {
             }}
           />
         </Row>
-        <RelayRow
-          relay={status?.relay}
-          setting={setting}
-          pending={isBusy || remote.isPending}
-          onSwitch={(relay) => void apply({ relay })}
-          onOverride={(relayUrl) => apply({ relayUrl })}
-        />
+        {status && (
+          <RelayRow
+            relay={status.relay}
+            setting={setting}
+            pending={isBusy}
+            onSwitch={(relay) => void apply({ relay })}
+            onOverride={(relayUrl) => apply({ relayUrl })}
+          />
+        )}
         <Row label="Preferred address" hint="Listed first in the pairing code">
           <Select
             className="w-full"
@@ -139,14 +143,16 @@ function RemoteSettingsHere() {
         )}
       </div>
       <h3 className="pt-3 pb-1">{status?.enabled ? 'Reachable at' : 'Reachable, once it is on, at'}</h3>
-      {remote.isPending ? (
-        <Spinner />
-      ) : (
+      {status ? (
         <EndpointList
-          endpoints={status?.endpoints ?? []}
+          endpoints={status.endpoints}
           current={setting.preferredEndpointKind}
           onMakeDefault={(preferredEndpointKind) => void apply({ preferredEndpointKind })}
         />
+      ) : remote.isError ? (
+        <ReadError title="How this computer is reached couldn’t be read" query={remote} />
+      ) : (
+        <Spinner />
       )}
       {warning && <FeedbackNotice tone="warning" title={warning} className="mt-3" />}
       {(failure || status?.error) && (

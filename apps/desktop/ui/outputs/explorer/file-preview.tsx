@@ -1,6 +1,7 @@
 import type { FileEntry } from '@orvenix/model/projects'
 import { type ReactNode, type Ref, useState } from 'react'
 import { useBoardSources, useProjectText } from '../../../data/accessors/projects.ts'
+import { isUnreadable } from '../../../data/connection/http-error.ts'
 import { Button } from '../../kit/button.tsx'
 import { cn } from '../../kit/cn.ts'
 import { EmptyState } from '../../kit/feedback/empty-state.tsx'
@@ -122,8 +123,9 @@ function SavedModel({ projectId, file, appearance }: BodyProps) {
 }
 
 function TextFile({ projectId, path }: { projectId: string; path: string }) {
-  const { data: text, isError, isFetching, refetch } = useProjectText(projectId, path)
-  if (isError) {
+  const file = useProjectText(projectId, path)
+  const { data: text, isFetching, refetch } = file
+  if (isUnreadable(file)) {
     return (
       <div role="alert" className="flex flex-col items-start gap-2">
         Could not load this file.

@@ -1,7 +1,7 @@
 import { ASSEMBLY_MANIFEST_PATH } from '@orvenix/model/assembly'
 import type { FileEntry } from '@orvenix/model/projects'
 import { boardPath } from '../../../data/connection/board-ref.ts'
-import { knownReason } from '../../../data/connection/http-error.ts'
+import { isUnreadable, knownReason } from '../../../data/connection/http-error.ts'
 import { Button } from '../../kit/button.tsx'
 import { FeedbackNotice } from '../../kit/feedback/feedback-notice.tsx'
 import { Icon } from '../../kit/icon.tsx'
@@ -49,7 +49,8 @@ export function ExportFiles({ projectId }: { projectId: string }) {
   }
   useAssistantSurface(surface)
 
-  if (project.isError) return <LoadError title="Could not load project files" onRetry={() => void project.refetch()} />
+  if (isUnreadable(project))
+    return <LoadError title="Could not load project files" onRetry={() => void project.refetch()} />
   if (!project.data) {
     return (
       <div className="grid h-full place-items-center">

@@ -1,5 +1,6 @@
 import { type KeyboardEvent, useDeferredValue, useMemo, useRef, useState } from 'react'
 import { useRefreshOutputs } from '../../../data/accessors/project-blobs.ts'
+import { isUnreadable } from '../../../data/connection/http-error.ts'
 import { Button } from '../../kit/button.tsx'
 import { Dialog } from '../../kit/popups/dialog.tsx'
 import { EmptyState } from '../../kit/feedback/empty-state.tsx'
@@ -90,7 +91,7 @@ export function OutputsLibrary({ projectId }: { projectId: string }) {
     removalReason: library.removalReason,
   })
 
-  if (project.isError) return <LoadError title="Could not load outputs" onRetry={() => void project.refetch()} />
+  if (isUnreadable(project)) return <LoadError title="Could not load outputs" onRetry={() => void project.refetch()} />
   if (!project.data) return <EmptyState icon={<Spinner />} />
 
   const clearSelection = () => {

@@ -2,6 +2,7 @@ import { counted } from '@orvenix/common/counted'
 import { useState } from 'react'
 import type { FileEntry } from '@orvenix/model/projects'
 import { useProject } from '../../../data/accessors/projects.ts'
+import { isUnreadable } from '../../../data/connection/http-error.ts'
 import { Button } from '../../kit/button.tsx'
 import { Dialog } from '../../kit/popups/dialog.tsx'
 import { EmptyState } from '../../kit/feedback/empty-state.tsx'
@@ -20,13 +21,13 @@ export function RendersTab() {
 }
 
 function Renders({ projectId }: { projectId: string }) {
-  const { data, isError, refetch } = useProject(projectId)
+  const project = useProject(projectId)
   const { busy, failure, render } = useBoardRender()
   const [openPath, setOpenPath] = useState<string | null>(null)
-  if (isError) return <LoadError title="Could not load renders" onRetry={() => void refetch()} />
-  if (!data) return <EmptyState icon={<Spinner />} />
+  if (isUnreadable(project)) return <LoadError title="Could not load renders" onRetry={() => void project.refetch()} />
+  if (!project.data) return <EmptyState icon={<Spinner />} />
 
-  const images = renderedImages(data.files)
+  const images = renderedImages(project.data.files)
   const button = (
     <Button variant="primary" disabled={busy} onClick={() => void render('render', { projectId })}>
       {busy ? 'Rendering...' : 'Render board'}

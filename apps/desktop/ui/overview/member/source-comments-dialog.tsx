@@ -1,4 +1,5 @@
 import { useEffect, useRef } from 'react'
+import { isUnreadable } from '../../../data/connection/http-error.ts'
 import { commentAnchorLabel } from '../../drawings/pins/comment-anchors.ts'
 import type { Point } from '../../drawings/viewer/svg-geometry.ts'
 import { Button } from '../../kit/button.tsx'
@@ -47,7 +48,7 @@ function Content(comments: SourceComments) {
       </EmptyState>
     )
   }
-  if (list.isError) {
+  if (isUnreadable(list)) {
     return <ReadError title="Could not load this board’s comments" query={list} />
   }
   if (list.isPending) return <i role="status" aria-label="Loading" className="zq-spin zq-late size-5 self-center" />

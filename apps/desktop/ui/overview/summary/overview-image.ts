@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { useObjectUrl, useProjectBlob } from '../../../data/accessors/project-blobs.ts'
+import { NoAnswerError } from '../../../data/connection/http-error.ts'
 import type { OverviewImage } from '../../widgets/board-images.ts'
 
 /**
@@ -13,8 +14,9 @@ export function useOverviewPicture(projectId: string, candidates: readonly Overv
 
   const candidate = candidates.find(({ path }) => !failed.has(path))
   const path = candidate?.path
-  const { data, isError, isFetching, isPending } = useProjectBlob(projectId, path)
-  const isMissing = path !== undefined && !isFetching && (isError || data === null)
+  const { data: blob, error, isFetching } = useProjectBlob(projectId, path)
+  // Without an answer nothing is known about it. It is asked for again.
+  const isMissing = !isFetching && (blob === null || (error !== null && !(error instanceof NoAnswerError)))
 
   const reject = () => {
     if (path !== undefined && !failed.has(path)) setFailures({ scope, paths: new Set([...failed, path]) })
@@ -22,8 +24,8 @@ export function useOverviewPicture(projectId: string, candidates: readonly Overv
   if (isMissing) reject()
   return {
     candidate,
-    blob: isError ? null : data,
-    loading: candidate !== undefined && isPending,
+    blob,
+    loading: candidate !== undefined && blob === undefined,
     onError: reject,
   }
 }

@@ -1,5 +1,6 @@
 import { PCB_SVG_PATH } from '@orvenix/model/project-files'
 import { useProjectText } from '../../../data/accessors/projects.ts'
+import { isUnreadable } from '../../../data/connection/http-error.ts'
 import { usePcbPreviewRevision } from '../../../data/inspections/inspections.ts'
 import { pcbSvgHasNativeCoordinates } from '../../../data/inspections/pcb-inspection.ts'
 import { SvgViewer } from '../../drawings/embed/svg-viewer.tsx'
@@ -35,7 +36,7 @@ export function RoutingReference({ projectId, prefix = '', scopeReady }: Props) 
   const openPcb = () => isActiveProject(projectId) && useUiStore.getState().setBoardTab('pcb')
   return (
     <section aria-label="Saved PCB routing reference" className="absolute inset-0">
-      {drawing.isError ? (
+      {isUnreadable(drawing) ? (
         <LoadError title="Could not load the saved PCB preview" onRetry={() => void drawing.refetch()} />
       ) : drawing.data === undefined ? (
         <Loading />
