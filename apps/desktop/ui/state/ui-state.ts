@@ -139,6 +139,8 @@ export interface PageUiFields {
   sketchSourcePath: string | null
   agentPickerOpen: boolean
   whatsNewOpen: boolean
+  /** This device doesn't keep what is written and not sent or saved, such as on a full disk. */
+  draftsAtRisk: boolean
   /** A message that the conversation is asked to show. */
   focusMessageId: string | null
   /** Each increase asks the composer to take the focus. */
@@ -219,6 +221,7 @@ export const INITIAL_PAGE_FIELDS: PageUiFields = {
   sketchSourcePath: null,
   agentPickerOpen: false,
   whatsNewOpen: false,
+  draftsAtRisk: false,
   focusMessageId: null,
   composerFocusNonce: 0,
   boardWorkspacePaths: {},

@@ -54,6 +54,7 @@ function NotesEditor({ projectId }: { projectId: string }) {
       if (isFree && isActiveProject(projectId)) textRef.current?.focus()
     })
   const draft = useNotes(projectId, focusEditor)
+  const isAtRisk = useUiStore((ui) => ui.draftsAtRisk)
   const { notes, saved, text, dirty, changedOutside, saving } = draft
   const files = useProject(projectId).data?.files
   const hasFile = files?.some(({ path }) => path === NOTES_PATH) ?? false
@@ -196,7 +197,12 @@ function NotesEditor({ projectId }: { projectId: string }) {
       </section>
       <footer>
         {dirty ? (
-          <Status state="unsaved">Unsaved draft · Kept on this device until you save or discard it</Status>
+          <Status state="unsaved">
+            Unsaved draft ·{' '}
+            {isAtRisk
+              ? 'This device can’t keep it: save it before you close Tallvine'
+              : 'Kept on this device until you save or discard it'}
+          </Status>
         ) : (
           <Status state={hasFile ? 'saved' : 'changed'}>
             {hasFile ? 'Saved notes stay with this project' : 'Notes will be saved with this project'}

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { useUiStore } from '../../state/ui-store.ts'
 import { draftsDatabase, keepDrafts } from './kept-drafts.ts'
 
@@ -23,4 +23,16 @@ test('what was typed before a crash of the browser is back, unless something new
 
   localStorage.setItem('orvenix-drafts-changed', String(Date.now() + 1000))
   expect(await startAgain('Sent later')).toEqual({ t: 'Sent later' })
+})
+
+test('what the device can’t keep is asked about before the window closes', async () => {
+  useUiStore.setState({ drafts: {}, notesDrafts: {}, attachments: {} })
+  const stop = await keepDrafts()
+  const mayClose = () => dispatchEvent(new Event('beforeunload', { cancelable: true }))
+  const full = vi.spyOn(draftsDatabase, 'write').mockRejectedValue(new Error('No space.'))
+  useUiStore.getState().setNotesDraft('lamp', { base: '', content: 'Four layers.' })
+  await expect.poll(mayClose).toBe(false)
+  full.mockRestore()
+  await expect.poll(mayClose).toBe(true) // there is room again
+  stop()
 })

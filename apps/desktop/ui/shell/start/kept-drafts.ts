@@ -1,5 +1,6 @@
 import { messageOf } from '@orvenix/common/message-of'
 import { record } from '@orvenix/common/record'
+import { askBeforeClosing } from '../../kit/closing.ts'
 import { createDeviceDatabase } from '../../kit/device-db.ts'
 import { projectNavigationState } from '../../state/navigation-rules.ts'
 import { pageStorage } from '../../state/page-storage.ts'
@@ -57,8 +58,23 @@ export async function keepDrafts(): Promise<() => void> {
     const state = useUiStore.getState()
     const { activeProjectId, activeThreadId, assistantOpen } = state
     const open = { activeProjectId, activeThreadId, assistantOpen }
-    draftsDatabase.write('all', { changedAt, ...draftsOf(state), open }).catch(warn)
+    const told = (draftsAtRisk: boolean) => useUiStore.setState({ draftsAtRisk })
+    draftsDatabase.write('all', { changedAt, ...draftsOf(state), open }).then(
+      () => told(false),
+      (error: unknown) => {
+        warn(error)
+        told(true)
+      },
+    )
   }
+  // On a full disk the plain storage loses them as well, and says nothing.
+  askBeforeClosing(() => {
+    const state = useUiStore.getState()
+    if (state.draftsAtRisk) write() // there may be room by now, for the next time
+    return (
+      state.draftsAtRisk && Object.values(draftsOf(state)).some((drafts) => Object.values(drafts).flat().length > 0)
+    )
+  })
   const ending = useUiStore.subscribe((state, before) => {
     const old = draftsOf(before)
     if (Object.entries(draftsOf(state)).every(([field, drafts]) => drafts === old[field as keyof Drafts])) return
