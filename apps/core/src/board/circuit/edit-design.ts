@@ -13,7 +13,7 @@ import type { PartChange } from './board/changed-parts.ts'
 import { besideNote, circuitBoard, liftedNote } from './board/circuit-board.ts'
 import { withRenamedNets } from './board/net-widths.ts'
 import { settledBoard } from './board/settled-board.ts'
-import { oldNumbers } from './old-numbers.ts'
+import { type Exchange, oldNumbers } from './old-numbers.ts'
 import { FootprintLibrary } from './parts/footprint-library.ts'
 import { KINDS } from './parts/own-symbols.ts'
 import { savedCircuit } from './saved-circuit.ts'
@@ -87,6 +87,7 @@ export async function editDesign(
   const called = given ? schematicNames(given.scene, nets) : new Map<string, string>()
   const moved = new Map<string, string | null>()
   const notes: string[] = []
+  const exchanges: Exchange[] = []
   /** As the board is to follow them. */
   const edits: PartEdit[] = []
   const drawnParts = new Map(before.sheets.flatMap((sheet) => sheet.symbols.map((part) => [part.ref, part] as const)))
@@ -120,7 +121,7 @@ export async function editDesign(
         symbol: found?.id ?? oldSymbol,
         fields: { ...known.fields, ...fields },
       }
-      notes.push(...oldNumbers(ref, known, now))
+      exchanges.push({ ref, old: known, now })
     }
     const texts = {
       ...fields,
@@ -169,7 +170,7 @@ export async function editDesign(
   const flag = await symbols.power('PWR_FLAG')
   const supplies = settleSupplies(before, after, new Set(moved.keys()), flag, new Set(feed))
   for (const [{ file }, draft] of supplies.drafts) files[file] = draft.text(files[file] ?? (await read(file)) ?? '')
-  notes.push(...unfedNote(supplies.unfed))
+  notes.push(...oldNumbers(exchanges), ...unfedNote(supplies.unfed))
   const board = given
     ? await followed(given, { parts: edits, remove }, { before, after }, footprints, read)
     : { files: {}, notes: [], left: [] }

@@ -8,11 +8,23 @@ interface Bought {
   fields: Readonly<Record<string, string>>
 }
 
-/** Says by which numbers a part that was exchanged would still be ordered as the old one: those that it has kept. */
-export function oldNumbers(ref: string, old: Bought, now: Bought): string[] {
-  if (old.value === now.value && old.footprint === now.footprint && old.symbol === now.symbol) return []
-  const kept = orderFields(old.fields).filter(([name, text]) => now.fields[name] === text)
-  if (kept.length === 0) return []
-  const numbers = kept.map(([name, text]) => `${name} ${text}`).join(', ')
-  return [`${ref} still has the order data of the part before: ${numbers}. Change these "fields", or empty them.`]
+export interface Exchange {
+  ref: string
+  old: Bought
+  now: Bought
+}
+
+/** Says by which numbers parts that were exchanged would still be ordered as the old ones: those that they have kept. */
+export function oldNumbers(exchanges: Exchange[]): string[] {
+  const kept = new Map<string, string[]>()
+  for (const { ref, old, now } of exchanges) {
+    if (old.value === now.value && old.footprint === now.footprint && old.symbol === now.symbol) continue
+    const own = orderFields(old.fields).filter(([name, text]) => now.fields[name] === text)
+    const numbers = own.map(([name, text]) => `${name} ${text}`).toSorted()
+    if (own.length > 0) kept.set(numbers.join(', '), [...(kept.get(numbers.join(', ')) ?? []), ref])
+  }
+  return [...kept].map(
+    ([numbers, refs]) =>
+      `${refs.join(', ')} still ${refs.length > 1 ? 'have' : 'has'} the order data of the part before: ${numbers}. Change these "fields", or empty them.`,
+  )
 }
