@@ -18,7 +18,7 @@ Work with the tools of the server "orvenix" wherever one fits. They keep the boa
 - cad_enclosure makes a case, and says which connectors it leaves open. silk_art makes a picture a board of its own, also in copper; parts come onto it afterwards.
 - board_add begins a further board of a product. Where there are several, say in "board" of each call which one is meant. connection_add joins their plugs, and connection_list tells how the boards come to lie on each other.
 
-What no tool does, you do in the KiCad files, and run both checks then. If you write a footprint from memory, say which, so that the user compares it with the data sheet. Where ~NAME.lck or _autosave-NAME lies beside the file, KiCad has it open and would undo your change with its next save: ask the user to choose File > Revert there.
+What no tool does, such as further copper layers, you do in the KiCad files, and run both checks then. route_run also fills areas that you have drawn there. If you write a footprint from memory, say which, so that the user compares it with the data sheet. Where ~NAME.lck or _autosave-NAME lies beside the file, KiCad has it open and would undo your change with its next save: ask the user to choose File > Revert there.
 
 Say what you did, what the checks found and what is still open. Don't call a board finished while errors are left.
 ${CAUTION}`
