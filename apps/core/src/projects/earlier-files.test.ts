@@ -86,6 +86,18 @@ test('whatever tools do to a board is taken back byte for byte, and comes again'
   }
 })
 
+test('an older change is taken back with the later ones of its board, and with no others', async ({ app }) => {
+  const files = { [PCB]: 'board 0', 'power.kicad_sch': 'power 0', 'logic.kicad_sch': 'logic 0' }
+  const lamp = await newProject(app, { ...files, 'boards/knob/board.kicad_pcb': 'knob 0' })
+  const change = (next: Record<string, string>) =>
+    lamp.project.change((writer) => replaceFiles(lamp.project, writer, 'changing-parts', next))
+  const kept = await change({ [PCB]: 'board 1', 'power.kicad_sch': 'power 1' })
+  await change({ [PCB]: 'board 2', 'logic.kicad_sch': 'logic 2', 'names.json': '{}' })
+  await change({ 'boards/knob/board.kicad_pcb': 'knob 3' })
+  await lamp.takeBack(kept ?? '')
+  expect(await lamp.now()).toEqual({ ...files, 'boards/knob/board.kicad_pcb': 'knob 3' })
+})
+
 test('the files before the last twenty changes stay', async ({ app }) => {
   const lamp = await newProject(app, { [PCB]: 'version 0' })
   const kept: string[] = []

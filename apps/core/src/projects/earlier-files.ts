@@ -79,17 +79,31 @@ async function forgetOldest({ folder }: Project): Promise<void> {
   for (const name of kept.slice(0, -MOST)) await rm(join(folder, EARLIER_FILES, name), { recursive: true, force: true })
 }
 
-/** Puts the files of such a folder back where they lay. Those that lie there now are kept in their turn. */
+/**
+ * Puts the files of such a folder back where they lay, and those that later changes of the same board have touched: a board from
+ * before a change doesn't fit the sheets from after it. What lies there now is kept in its turn.
+ */
 export const takeBack = (project: Project, folder: string, board: string) =>
   project.change(async (writer) => {
     if (!(await project.find(board))) {
       throw new Refusal(404, 'not_kept', `${board} is gone. Only the last ${MOST} changes can be taken back.`)
     }
-    const about = (await recordAt(project, `${folder}/${ABOUT}`, About))?.record
-    const files: NextFiles = Object.fromEntries((about?.added ?? []).map((path) => [path, null]))
+    const kept = new Map<string, string[]>()
     for (const { path } of await project.files()) {
-      if (!path.startsWith(`${folder}/`) || path === `${folder}/${ABOUT}`) continue
-      files[path.slice(folder.length + 1)] = await project.read(path)
+      const own = earlierFolder(path)
+      if (own !== undefined && own >= folder) kept.set(own, [...(kept.get(own) ?? []), path])
+    }
+    const files: NextFiles = {}
+    let about: z.infer<typeof About> | undefined
+    for (const [own, paths] of [...kept].toSorted(([a], [b]) => (a < b ? -1 : 1))) {
+      if (!paths.includes(own + board.slice(folder.length))) continue
+      const known = (await recordAt(project, `${own}/${ABOUT}`, About))?.record
+      if (own === folder) about = known
+      for (const path of known?.added ?? []) if (!(path in files)) files[path] = null
+      for (const path of paths) {
+        const name = path.slice(own.length + 1)
+        if (name !== ABOUT && !(name in files)) files[name] = await project.read(path)
+      }
     }
     return { files: Object.keys(files), kept: await replaceFiles(project, writer, 'taking-back', files), about }
   })
