@@ -29,6 +29,8 @@ export type BoardHole = z.infer<typeof BoardHole>
 const BoardConnector = z.object({
   ref: z.string(),
   footprint: z.string().optional(),
+  /** Whatever its name says, it lies so that only somebody outside can use it. */
+  isForOutside: z.boolean().optional(),
   x: z.number(),
   y: z.number(),
   /** The side of the board to which it looks. */

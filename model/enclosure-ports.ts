@@ -20,6 +20,13 @@ export function defaultConnectorAccess(footprint: string): PortAccess['access'] 
   return EXTERNAL.test(footprint) ? 'external' : 'internal'
 }
 
+/** Whether a connector is reached from outside as long as nobody has chosen. */
+export const usualAccess = ({
+  footprint = '',
+  isForOutside,
+}: Pick<BoardConnector, 'footprint' | 'isForOutside'>): PortAccess['access'] =>
+  isForOutside ? 'external' : defaultConnectorAccess(footprint)
+
 /** What the user has chosen for a connector. */
 export function portAccessOf({ portAccess }: EnclosureDesign, boardPath: string, ref: string): PortAccess | undefined {
   return portAccess?.find((port) => port.boardPath === boardPath && port.ref === ref)
@@ -28,9 +35,9 @@ export function portAccessOf({ portAccess }: EnclosureDesign, boardPath: string,
 export function connectorAccess(
   design: EnclosureDesign,
   path: string,
-  { ref, footprint = '' }: Pick<BoardConnector, 'ref' | 'footprint'>,
+  connector: Pick<BoardConnector, 'ref' | 'footprint' | 'isForOutside'>,
 ): PortAccess['access'] {
-  return portAccessOf(design, path, ref)?.access ?? defaultConnectorAccess(footprint)
+  return portAccessOf(design, path, connector.ref)?.access ?? usualAccess(connector)
 }
 
 /** The opening that a connector needs. `x` and `y` are its centre on the board, which may be turned. */

@@ -67,3 +67,14 @@ test('the first case has no post where something is soldered into its hole', () 
   const { mounts } = defaultEnclosureDesign(fitFeatures(holed, boardFeatures(holed), '0'.repeat(64)))
   expect(mounts.map(({ holeId }) => holeId)).toEqual(['H1'])
 })
+
+test('a socket without a telling name gets an opening where it stands out over the edge', () => {
+  const opened = (x: number) => {
+    const nameless = readBoard(
+      BOARD.replace('Connector_USB:USB_C_Receptacle', 'Maker:HR911105A').replace('(at 3 20', `(at ${x} 20`),
+    )
+    const { openings } = defaultEnclosureDesign(fitFeatures(nameless, boardFeatures(nameless), '0'.repeat(64)))
+    return openings.map(({ ref, wall }) => `${ref} ${wall}`)
+  }
+  expect([opened(3), opened(3.5)]).toEqual([['J1 minX'], []])
+})

@@ -117,7 +117,7 @@ function connectorOf(
   const plug = 'plug' in connector ? connector.plug : undefined
   const common = {
     ref,
-    ...(footprint && { footprint: tellingName(footprint, plug, ref) }),
+    ...(footprint && { footprint: tellingName(footprint, plug) }),
     ...middleOf(bounds),
     edge,
     widthMm: runsAlongX(edge) ? bounds.maxX - bounds.minX : bounds.maxY - bounds.minY,
@@ -125,10 +125,11 @@ function connectorOf(
     bounds,
   }
   if (!('way' in connector)) return common
-  const { way, isEstimated } = connector
+  const { way, isEstimated, isForOutside } = connector
   const middle = (way.minZ + way.maxZ) / 2
   return {
     ...common,
+    ...((isForOutside || defaultConnectorAccess(ref) === 'external') && { isForOutside: true }),
     face: {
       bounds: planOf(way),
       heightMm: way.maxZ - way.minZ,
@@ -140,11 +141,8 @@ function connectorOf(
 }
 
 /** By this name designers tell what people plug in from outside; not each says so. */
-function tellingName(footprint: string, plug: string | undefined, ref: string): string {
-  if (defaultConnectorAccess(footprint) === 'external') return footprint
-  if (plug) return `${footprint} (jack: ${plug})`
-  return defaultConnectorAccess(ref) === 'external' ? `${footprint} (${ref})` : footprint
-}
+const tellingName = (footprint: string, plug: string | undefined): string =>
+  plug && defaultConnectorAccess(footprint) === 'internal' ? `${footprint} (jack: ${plug})` : footprint
 
 interface About {
   outline: Box

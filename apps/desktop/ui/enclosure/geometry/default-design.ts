@@ -5,9 +5,9 @@ import type { BoardFeatures } from '@orvenix/model/enclosure-fit'
 import {
   connectorOpening,
   DEFAULT_OPENING_CLEARANCE,
-  defaultConnectorAccess,
   heightOnBoard,
   isOnBottom,
+  usualAccess,
 } from '@orvenix/model/enclosure-ports'
 import { mountingCandidates } from './board-files.ts'
 import { openingAround } from './openings.ts'
@@ -42,7 +42,7 @@ export function defaultEnclosureDesign(features: BoardFeatures | null): Enclosur
   const openings = connectors.flatMap((connector) => {
     const { ref, footprint, edge } = connector
     // Nobody knows what a connector without a name is for: an opening too many is seen, one that is missing isn't.
-    if (footprint && defaultConnectorAccess(footprint) === 'internal') return []
+    if (footprint && usualAccess(connector) === 'internal') return []
     const aperture = connectorOpening(connector)
     const center = heightOnBoard(placement.z, thicknessMm, aperture.centerZ, isOnBottom(features, ref))
     const opening = openingAround(aperture, edge, center, DEFAULT_OPENING_CLEARANCE)
