@@ -12,6 +12,9 @@ export const now = (): number => Date.now() + ahead
 /** The time as records hold it. */
 export const timestamp = (): string => new Date(now()).toISOString()
 
+/** Whether it was longer ago than this. A time to come is old, too: the clock has been put back since. */
+export const isLongAgo = (time: number, ms: number): boolean => Math.abs(now() - time) > ms
+
 /** Orders records by their last change; those of the same time stay as they are. */
 export const newestFirst = (a: { updatedAt: string }, b: { updatedAt: string }): number =>
   Number(a.updatedAt < b.updatedAt) - Number(a.updatedAt > b.updatedAt)

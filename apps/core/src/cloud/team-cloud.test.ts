@@ -165,6 +165,10 @@ test.runIf(hasGit)(
     expect(await ada.state()).toEqual({ isReadable: true })
     await append(ada, 'third')
     expect(await textOf(ada)).toBe('first third ')
+
+    advance(-3_600_000) // somebody has put the clock back
+    await append(team.member('ben'), 'fourth')
+    expect(await textOf(ada)).toBe('first third fourth ')
   },
 )
 

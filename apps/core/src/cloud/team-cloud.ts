@@ -1,6 +1,6 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import { createSharedTask, createTaskQueue } from '@orvenix/common/tasks'
-import { now } from '../base/clock.ts'
+import { isLongAgo, now } from '../base/clock.ts'
 import { notYet } from '../base/refusal.ts'
 import { beginToSave } from '../base/saving.ts'
 import { type Cloud, CloudDraft, type CloudFiles } from './cloud.ts'
@@ -128,7 +128,7 @@ export class TeamCloud implements Cloud {
 
   /** Nobody waits long to read: what was there last is better than nothing, and windows hear of what comes later. */
   async #refresh(): Promise<void> {
-    if (now() - this.#lastFetch > FRESH_MS) {
+    if (isLongAgo(this.#lastFetch, FRESH_MS)) {
       await Promise.race([this.#fetch(), sleep(PATIENCE_MS, undefined, { ref: false })])
     }
   }

@@ -13,7 +13,7 @@ import {
   type ProjectSummary,
 } from '@orvenix/model/projects'
 import * as z from 'zod'
-import { newestFirst, now, timestamp } from '../base/clock.ts'
+import { isLongAgo, newestFirst, timestamp } from '../base/clock.ts'
 import type { EventHub } from '../base/events.ts'
 import { logError } from '../base/log-error.ts'
 import { storedRecord, type StoredRecord } from '../base/stored-record.ts'
@@ -95,7 +95,7 @@ export class Projects {
   /** To the minute: an agent can save hundreds of files in one. Pictures are drawn also for those who only look. */
   #noteWork(id: string, paths: string[]): void {
     const entry = this.#entry(id)
-    const isNoted = now() - Date.parse(entry?.workedOnAt ?? '') < 60_000
+    const isNoted = entry?.workedOnAt !== undefined && !isLongAgo(Date.parse(entry.workedOnAt), 60_000)
     if (!entry || isNoted || paths.every((path) => /(?:^|\/)renders\//.test(path) || isKicadScratch(path))) return
     try {
       this.#setEntries([{ ...entry, workedOnAt: timestamp() }])

@@ -11,7 +11,7 @@ import {
   type PairingOffer,
 } from '@orvenix/model/devices'
 import * as z from 'zod'
-import { now, timestamp } from '../base/clock.ts'
+import { isLongAgo, now, timestamp } from '../base/clock.ts'
 import type { EventHub } from '../base/events.ts'
 import { Refusal } from '../base/refusal.ts'
 import { storedRecord, type StoredRecord } from '../base/stored-record.ts'
@@ -101,7 +101,7 @@ export class Devices {
     const devices = this.#stored.get()
     const device = devices.find(({ tokenSha256 }) => tokenSha256 === wanted)
     if (!device) return undefined
-    if (!device.lastSeenAt || now() - Date.parse(device.lastSeenAt) > SEEN_EVERY_MS) {
+    if (!device.lastSeenAt || isLongAgo(Date.parse(device.lastSeenAt), SEEN_EVERY_MS)) {
       this.#stored.set(devices.map((other) => (other === device ? { ...device, lastSeenAt: timestamp() } : other)))
     }
     return withoutToken(device)

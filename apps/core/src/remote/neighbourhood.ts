@@ -1,7 +1,7 @@
 import { isIP } from 'node:net'
 import { hostname, networkInterfaces } from 'node:os'
 import { createSharedTask } from '@orvenix/common/tasks'
-import { now } from '../base/clock.ts'
+import { isLongAgo, now } from '../base/clock.ts'
 import { isPrivateAddress } from './endpoints.ts'
 import { inspectTailscale } from './tailscale.ts'
 
@@ -41,7 +41,7 @@ export class Neighbourhood {
   }
 
   async #privateName(): Promise<string> {
-    if (now() - this.#lookedAt > LOOK_AGAIN_MS) {
+    if (isLongAgo(this.#lookedAt, LOOK_AGAIN_MS)) {
       // A page asks for many things at once: all of them wait for the same look.
       await this.#look(async () => {
         this.#dnsName = (await inspectTailscale(undefined))?.dnsName?.toLowerCase() ?? ''

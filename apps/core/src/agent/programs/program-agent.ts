@@ -5,7 +5,7 @@ import { findProgram, nothingAt } from '@orvenix/common/node/programs'
 import { AgentInfo } from '@orvenix/model/agents'
 import type { Settings } from '@orvenix/model/settings'
 import * as z from 'zod'
-import { now } from '../../base/clock.ts'
+import { isLongAgo, now } from '../../base/clock.ts'
 import { logError } from '../../base/log-error.ts'
 import { versionOf } from './program-version.ts'
 import { type StoredRecord, storedRecord } from '../../base/stored-record.ts'
@@ -91,7 +91,7 @@ export class ProgramAgent implements Agent {
     if (!path) return
     const stamp = stampOf(path)
     const known = this.#known.get()
-    if (known.stamp === stamp && (known.hasTold || now() - this.#lookedAt < LOOK_AGAIN_MS)) return
+    if (known.stamp === stamp && (known.hasTold || !isLongAgo(this.#lookedAt, LOOK_AGAIN_MS))) return
     this.#lookedAt = now()
     const knownVersion = known.stamp === stamp ? known.version : undefined
     const version = knownVersion ?? /\d+(\.\d+)+/.exec((await versionOf(path)) ?? '')?.[0]
