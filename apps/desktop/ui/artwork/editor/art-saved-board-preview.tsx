@@ -4,6 +4,7 @@ import { useMemo, useState } from 'react'
 import { useStore } from 'zustand'
 import { useBoardSources, useProjectText } from '../../../data/accessors/projects.ts'
 import { rootBoard } from '../../../data/connection/board-ref.ts'
+import { isUnreadable } from '../../../data/connection/http-error.ts'
 import { usePcbOutline, usePcbPreviewRevision } from '../../../data/inspections/inspections.ts'
 import { pcbSvgHasNativeCoordinates } from '../../../data/inspections/pcb-inspection.ts'
 import type { OutlineBounds } from '../../../data/inspections/pcb-outline.ts'
@@ -32,7 +33,7 @@ export function ArtSavedBoardPreview({ workspace, projectId }: Props) {
   const { layers, widthMm, heightMm, marks, overlayUrl } = state
   const board = useSavedBoard(projectId)
   const { sources, drawing, outline, receipt, live, svg } = board
-  if (drawing.isError) {
+  if (isUnreadable(drawing)) {
     return <LoadError title="Could not open the saved PCB preview" onRetry={() => void drawing.refetch()} />
   }
   if (drawing.isPending) return <Loading />

@@ -19,6 +19,7 @@ export function AttachButton({ draftKey, onError }: { draftKey: string; onError:
       useUiStore.getState().addAttachment(draftKey, { path, mime: mimeFromPath(path), label: basename(path) })
     }
   }
+  if (host.platform === 'web') return null // no page is told where files lie
   return (
     <IconButton title="Attach file" className="size-8 text-muted" onClick={() => void attachFiles().catch(onError)}>
       <Icon name="paperclip" width={16} height={16} aria-hidden />

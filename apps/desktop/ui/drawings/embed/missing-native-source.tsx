@@ -121,9 +121,11 @@ export function MissingNativeSource(props: Props) {
             <Button disabled={isOff} onClick={() => request('find')}>
               {candidates.length > 0 ? 'Find matching source' : 'Find with agent'}
             </Button>
-            <Button disabled={isOff} onClick={() => void importFiles()}>
-              {isPicking ? 'Choosing files…' : `Import ${label}`}
-            </Button>
+            {host.platform !== 'web' && ( // no page is told where files lie
+              <Button disabled={isOff} onClick={() => void importFiles()}>
+                {isPicking ? 'Choosing files…' : `Import ${label}`}
+              </Button>
+            )}
             <Button disabled={isOff} onClick={() => request('generate')}>
               Generate with agent
             </Button>

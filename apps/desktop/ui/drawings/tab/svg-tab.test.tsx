@@ -5,7 +5,8 @@ import { render } from 'vitest-browser-react'
 import { test } from '../../../../../tests/page-running-core.ts'
 import type { TestCore } from '../../../../../tests/core-process.ts'
 import pcb from '../../../../core/src/board/fixtures/lamp.kicad_pcb?raw'
-import { nullHost } from '../../../bridge/contract/app-host.ts'
+import { browserHost } from '../../../bridge/adapters.ts'
+import { type AppHost, nullHost } from '../../../bridge/contract/app-host.ts'
 import { CoreClient } from '../../../data/connection/client.ts'
 import { CoreProvider } from '../../../data/connection/provider.tsx'
 import { RootBoardPreview } from '../previews/root-board-preview.tsx'
@@ -17,15 +18,15 @@ beforeEach(async () => {
   await page.viewport(960, 600)
 })
 
-/** A project with the lamp's board, open on a screen; picking files gives these. */
-async function openLamp(core: TestCore, screen: (projectId: string) => ReactNode, picked: string[] = []) {
+/** A project with the lamp's board, open on a screen. */
+async function openLamp(core: TestCore, screen: (projectId: string) => ReactNode, host: Partial<AppHost> = {}) {
   const client = new CoreClient({ baseUrl: core.url, token: core.token })
   const { id } = await client.createProject('Lamp')
   await client.writeFile(id, 'board.kicad_pcb', pcb)
   useUiStore.getState().setActiveProject(id)
   await render(
     <div className="zq-canvas-main h-screen">
-      <CoreProvider client={client} host={{ ...nullHost, pickFile: async () => picked }}>
+      <CoreProvider client={client} host={{ ...nullHost, ...host }}>
         {screen(id)}
       </CoreProvider>
     </div>,
@@ -82,7 +83,9 @@ test('a place of the board can be asked about, and Escape takes it back', async 
 })
 
 test('a missing schematic can be looked for, imported or made with the agent', async ({ core }) => {
-  const { draftKey } = await openLamp(core, () => <SchematicTab />, ['/home/ada/lamp.kicad_sch'])
+  const { draftKey } = await openLamp(core, () => <SchematicTab />, {
+    pickFile: async () => ['/home/ada/lamp.kicad_sch'],
+  })
   await expect.element(page.getByText('Add a schematic')).toBeVisible()
   await button('Find with agent').click()
   await button('Find with agent').click()
@@ -93,6 +96,12 @@ test('a missing schematic can be looked for, imported or made with the agent', a
   expect(attachments[draftKey]).toEqual([
     { path: '/home/ada/lamp.kicad_sch', mime: 'text/plain', label: 'lamp.kicad_sch' },
   ])
+})
+
+test('a browser, in which no files can be picked, offers the other ways to a schematic', async ({ core }) => {
+  await openLamp(core, () => <SchematicTab />, browserHost)
+  await expect.element(button('Generate with agent')).toBeVisible()
+  expect(button('Import schematic').query()).toBeNull()
 })
 
 test('layers are shown and hidden, also with the keyboard alone', async ({ core }) => {

@@ -1,6 +1,7 @@
 import { ENCLOSURE_ARCHIVE_PATH } from '@orvenix/model/enclosure'
 import { CASE_BASE_PATH } from '@orvenix/model/project-files'
 import { useStore } from 'zustand'
+import { certain } from '../../../data/accessors/certain.ts'
 import { useEnclosureSourceRevision } from '../../../data/inspections/inspections.ts'
 import { Button } from '../../kit/button.tsx'
 import { FloatingPanel } from '../../kit/popups/floating-panel.tsx'
@@ -73,15 +74,15 @@ const PRINTED: Partial<Record<PrintedCaseState, string>> = {
 /** What was made before can still be had, told as what it is. */
 function EarlierCase({ designer, files }: { designer: EnclosureDesigner; files: string[] }) {
   const [archive, base] = [ENCLOSURE_ARCHIVE_PATH, CASE_BASE_PATH].map((path) => files.includes(path) && path)
-  const { data } = useEnclosureSourceRevision(designer.projectId, { enabled: Boolean(base) })
+  const printed = certain(useEnclosureSourceRevision(designer.projectId, { enabled: Boolean(base) }))
   const shown = archive || base
   if (!shown) return null
   return (
     <div className="zq-hint mt-2 grid justify-items-start wrap-anywhere">
       {archive && <p>{archive} holds the case that was built last, with its boards as they were then.</p>}
-      {base && data && PRINTED[data] && (
-        <p className={caseNeedsReview(data) ? 'text-warning' : ''}>
-          {base} {PRINTED[data]}
+      {base && printed && PRINTED[printed] && (
+        <p className={caseNeedsReview(printed) ? 'text-warning' : ''}>
+          {base} {PRINTED[printed]}
         </p>
       )}
       <Button variant="ghost" size="sm" onClick={() => useUiStore.getState().openProjectFile(shown)}>

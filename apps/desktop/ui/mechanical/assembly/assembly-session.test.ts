@@ -282,6 +282,12 @@ test('of edits in quick succession the last one counts, also when one before it 
   expect(session.view.getState().error).toBe('Could not save assembly: The disk is full.')
   await session.save()
   expect(await savedItems(client, id)).toMatchObject([{ visible: false }])
+
+  vi.spyOn(client, 'writeFile').mockRejectedValueOnce(new Error('The disk is full.'))
+  session.patch(BRACKET.id, { visible: true })
+  await expect.poll(() => session.view.getState().saveState).toBe('Save failed')
+  session.close()
+  await expect.poll(() => savedItems(client, id)).toMatchObject([{ visible: true }])
 })
 
 test('of two windows on one assembly, each keeps what it has done, and shows both', async ({ client, project }) => {

@@ -361,8 +361,11 @@ export function createAssemblySession({ core, projectId, withCase }: Options) {
     /** Aborted when the session has ended. */
     signal: closing.signal,
     open,
-    /** What is being saved still reaches the core service. */
-    close: () => closing.abort(),
+    /** What is being saved still reaches the core service. What couldn't be saved has another chance. */
+    close: () => {
+      closing.abort()
+      if (state().saveState === 'Save failed') void save()
+    },
     /** What the assembly works with; either can come and go. */
     connect: (parts: Connected) => {
       connected = parts
