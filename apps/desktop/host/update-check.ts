@@ -38,7 +38,9 @@ export class UpdateChecker {
 
   check(): Promise<UpdateCheckResult> {
     return this.#oneAtATime(async () => {
-      this.#last = await checkForUpdate(this.#shell.version, this.#url)
+      const result = await checkForUpdate(this.#shell.version, this.#url)
+      // What is known of a release holds while the feed can't be asked.
+      this.#last = this.#last && result.error ? { ...this.#last, error: result.error } : result
       notifyWindows(this.#shell, 'orvenix:update-status', this.#last)
       return this.#last
     })

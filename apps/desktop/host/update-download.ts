@@ -47,7 +47,8 @@ export class UpdateDownloader {
     const abort = new AbortController()
     this.#abort = abort
     try {
-      const { asset, latest, updateAvailable } = this.#checker.last ?? (await this.#checker.check())
+      const last = this.#state.state === 'error' ? null : this.#checker.last // the feed may have moved on
+      const { asset, latest, updateAvailable } = last ?? (await this.#checker.check())
       if (!updateAvailable || !asset || !latest) {
         return this.#change({ state: 'error', message: 'No update available for this platform.' })
       }

@@ -136,6 +136,22 @@ test('a check tells what it found or why it failed', async ({ feed }) => {
   expect(await checkForUpdate('1.2.3', 'http://127.0.0.1:1')).toMatchObject({ ...nothing, error: 'fetch failed' })
 })
 
+test('an update stays known while the feed can’t be asked, and another try follows the feed', async ({
+  feed,
+  updates,
+}) => {
+  const { checker, downloader } = updates
+  await checker.check()
+  const { version, sendInstaller } = feed
+  feed.version = 'soon'
+  feed.sendInstaller = (response) => response.writeHead(404).end()
+  const known = { updateAvailable: true, latest: { version }, error: 'latest.json failed validation' }
+  expect(await checker.check()).toMatchObject(known)
+  expect(await downloader.download()).toMatchObject({ state: 'error', version })
+  Object.assign(feed, { version: '1.2.5', sendInstaller })
+  expect(await downloader.download()).toMatchObject({ state: 'done', version: '1.2.5' })
+})
+
 test('versions count by their numbers', () => {
   const newer = (a: string, b: string) => compareVersions(a, b) > 0
   expect([newer('1.10.0', '1.9.9'), newer('v1.2.3', '1.2.3-beta'), newer('2.0.0', 'unknown')]).toEqual([

@@ -128,6 +128,7 @@ test('chats are renamed, branched and deleted from their menu, by keyboard', asy
   await expect.element(page.getByRole('heading', { name: 'Seven segments (branch)' })).toBeVisible()
   await expect.element(conversation).toHaveTextContent('rehearse text')
 
+  await field.fill('Half a thought')
   await choose('Seven segments (branch)', 'Delete')
   const dialog = page.getByRole('dialog', { name: 'Delete chat?' })
   await expect.element(dialog).toHaveTextContent('Delete Seven segments (branch)? This cannot be undone.')
@@ -136,6 +137,7 @@ test('chats are renamed, branched and deleted from their menu, by keyboard', asy
   await expect.element(page.getByRole('heading', { name: 'What would you like to work on?' })).toBeVisible()
   await expect.element(field).toHaveFocus()
   expect(await client.listThreads({ projectId })).toMatchObject([{ title: 'Seven segments' }])
+  expect(JSON.stringify(ui().drafts)).not.toContain('Half a thought')
 })
 
 test('what another window does to the chat is seen at once', async ({ core }) => {

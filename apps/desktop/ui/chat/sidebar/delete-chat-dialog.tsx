@@ -19,7 +19,12 @@ export function DeleteChatDialog({ thread, onClose }: Props) {
   const submit = async () => {
     if (isPending) return
     await remove(thread.id)
-    const { activeThreadId, startNewChatInProject } = useUiStore.getState()
+    const { activeThreadId, clearAttachments, setDraft, setDraftBoardContext, startNewChatInProject } =
+      useUiStore.getState()
+    // What was begun there would stay on this device, where nobody finds it.
+    setDraft(thread.id, '')
+    clearAttachments(thread.id)
+    setDraftBoardContext(thread.id, null)
     const wasOpen = activeThreadId === thread.id
     if (wasOpen) startNewChatInProject(thread.projectId)
     onClose()

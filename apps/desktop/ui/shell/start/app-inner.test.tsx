@@ -51,7 +51,7 @@ const refusal = (message: string) => new Response(message, { status: 500 })
 const workspace = () => page.getByTestId('canvas-workspace')
 
 test('a new user makes the privacy choice, signs in with a code, and is in the workspace from then on', async () => {
-  const openExternal = vi.fn<(url: string) => void>()
+  const openExternal = vi.fn<(url: string) => Promise<void>>(async () => {})
   const { answers, options } = newInstallation({ openExternal })
   const saved = vi.fn<(patch: unknown) => unknown>()
   saved.mockReturnValueOnce(refusal('disk full')).mockReturnValue({ usageArchiveChoiceComplete: true })
@@ -72,6 +72,9 @@ test('a new user makes the privacy choice, signs in with a code, and is in the w
   await expect.element(page.getByRole('button', { name: 'Open browser' })).toHaveFocus()
   expect(await seriousProblems()).toEqual([])
   expect(openExternal.mock.calls).toEqual([['https://tallvine.example/device?code=VINE-4711']])
+  openExternal.mockRejectedValueOnce(new Error('No browser was found.'))
+  await page.getByRole('button', { name: 'Open browser' }).click()
+  await expect.element(page.getByRole('alert')).toHaveTextContent('No browser was found.')
   useAuthStore.getState().setState({ mode: 'tallvine', status: 'signed_in' })
   await expect.element(workspace()).toBeVisible()
 

@@ -13,7 +13,7 @@ import { Badge, Spinner } from '../../kit/marks.tsx'
 import { timeOfDayText } from '../../kit/times.ts'
 import { StartCard } from './start-card.tsx'
 
-type Run = (action: () => Promise<unknown>) => Promise<void>
+type Run = (action: () => unknown) => Promise<void>
 
 export function LoginScreen() {
   const { host } = useCore()
@@ -28,7 +28,11 @@ export function LoginScreen() {
   const run: Run = async (action) => {
     setBusy(true)
     setError('')
-    await action().catch((reason: unknown) => setError(messageOf(reason)))
+    try {
+      await action()
+    } catch (reason) {
+      setError(messageOf(reason))
+    }
     setBusy(false)
   }
   const pending = state?.status === 'pending' ? state.pending : undefined
@@ -50,7 +54,12 @@ export function LoginScreen() {
     <StartCard>
       <p className="text-muted">Sign in with your Tallvine account to start designing boards.</p>
       {pending ? (
-        <Approval pending={pending} busy={busy} host={host} onCancel={() => void run(() => session.signOut())} />
+        <Approval
+          pending={pending}
+          busy={busy}
+          onOpen={() => void run(() => host.openExternal(pending.verificationUriComplete))}
+          onCancel={() => void run(() => session.signOut())}
+        />
       ) : (
         <>
           <Button
@@ -85,7 +94,9 @@ export function LoginScreen() {
           <p className="zq-hint">
             <Badge tone="warning">dev</Badge> Local mode skips sign-in and restarts the core daemon with --local-auth.
           </p>
-          <Button onClick={() => void host.setLocalAuth?.(true)}>Continue in local mode</Button>
+          <Button disabled={busy} onClick={() => void run(() => host.setLocalAuth?.(true))}>
+            Continue in local mode
+          </Button>
         </div>
       )}
       {showDevOptions && !host.devBuild && (
@@ -101,11 +112,11 @@ const nextButton = () =>
 interface ApprovalProps {
   pending: NonNullable<AuthState['pending']>
   busy: boolean
-  host: AppHost
+  onOpen: () => void
   onCancel: () => void
 }
 
-function Approval({ pending, busy, host, onCancel }: ApprovalProps) {
+function Approval({ pending, busy, onOpen, onCancel }: ApprovalProps) {
   const isElsewhere = isApprovedElsewhere(pending, useCore().baseUrl)
   return (
     <>
@@ -118,7 +129,7 @@ function Approval({ pending, busy, host, onCancel }: ApprovalProps) {
           Cancel sign-in
         </Button>
         {!isElsewhere && (
-          <Button variant="primary" onClick={() => void host.openExternal(pending.verificationUriComplete)}>
+          <Button variant="primary" disabled={busy} onClick={onOpen}>
             Open browser
           </Button>
         )}
