@@ -167,6 +167,7 @@ export class CoreRequests {
   /** The job once it has ended, or as it is when the signal stops the waiting. */
   async waitJob(id: string, { intervalMs = 750, signal }: { intervalMs?: number; signal?: AbortSignal } = {}) {
     let tries = 0
+    const givenUp = new Promise((resolve) => signal?.addEventListener('abort', resolve, { once: true }))
     for (;;) {
       const end = this.news.jobEnd() // it may come before the answer
       const job = await this.getJob(id).catch((error: unknown) => {
@@ -176,8 +177,8 @@ export class CoreRequests {
       if (job) tries = 0
       if (job && !jobIsActive(job)) this.news.filesChanged()
       if (job && (!jobIsActive(job) || signal?.aborted)) return job
-      const pause = !job || (this.news.isOpen && !signal) ? SELDOM_MS : intervalMs
-      await Promise.race([end, new Promise((resolve) => setTimeout(resolve, pause))])
+      const pause = !job || this.news.isOpen ? SELDOM_MS : intervalMs
+      await Promise.race([end, givenUp, new Promise((resolve) => setTimeout(resolve, pause))])
     }
   }
 
