@@ -24,3 +24,15 @@ test('of a product whose boards lie in folders, each circuit says for which one 
   const { files } = await client.getProject(projectId)
   expect(files.map(({ path }) => path)).not.toContain('board.kicad_pcb')
 })
+
+test('a board can have a name that no folder can have', async ({ app: { client } }) => {
+  const { id: projectId } = await client.createProject('Clock')
+  const long = 'Supply and motor driver for the front wheels, with '.repeat(2) + 'sensors'
+  for (const name of ['Aux', long]) await toolAnswer(client, 'board_add', { projectId, name, width: 30, height: 20 })
+  const { sources } = await client.inspectBoardSources(projectId)
+  expect(sources.map(({ source, status }) => [source.name, status])).toEqual([
+    ['Aux', 'available'],
+    [long, 'available'],
+  ])
+  expect(sources[0]?.pcbPath).not.toContain('/aux/') // Windows keeps that for a device
+})

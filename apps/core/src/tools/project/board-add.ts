@@ -1,12 +1,13 @@
-import { ASSEMBLY_MANIFEST_PATH, type ProjectAssembly } from '@orvenix/model/assembly'
+import { ASSEMBLY_MANIFEST_PATH, ProjectAssembly } from '@orvenix/model/assembly'
 import { text } from '@orvenix/model/fields'
 import { PCB_PATH } from '@orvenix/model/project-files'
 import { WrittenFiles } from '@orvenix/model/tools'
 import * as z from 'zod'
 import { newBoard } from '../../board/pcb/new-board.ts'
 import { readAssembly } from '../../projects/boards.ts'
-import type { Project } from '../../projects/project.ts'
+import { DEVICE_NAME, type Project } from '../../projects/project.ts'
 import { readManifest } from '../../projects/projects.ts'
+import { checked } from '../../base/request.ts'
 import { defineTool } from '../tool.ts'
 
 const millimetres = z.number().min(1).max(1000)
@@ -50,8 +51,10 @@ export const boardAdd = defineTool({
         name,
         (await project.files()).map((file) => file.path),
       )
-      await writer.write(next.path, newBoard(width, height))
-      await writer.write(ASSEMBLY_MANIFEST_PATH, `${JSON.stringify(next.assembly, null, 2)}\n`)
+      await writer.replaceAll({
+        [next.path]: newBoard(width, height),
+        [ASSEMBLY_MANIFEST_PATH]: `${JSON.stringify(next.assembly, null, 2)}\n`,
+      })
       return {
         files: [next.path, ASSEMBLY_MANIFEST_PATH],
         boards: next.assembly.sources.map((source) => source.name),
@@ -70,6 +73,9 @@ async function productOf(project: Project): Promise<ProjectAssembly> {
   }
 }
 
+/** With a number behind it, it is still one that a product can have. */
+const LONGEST_ID = 70
+
 function withBoard(product: ProjectAssembly | undefined, name: string, files: string[]) {
   const known = product ?? { contract: 'tallvine.assembly.v1' as const, sources: [], instances: [], connections: [] }
   if (known.sources.some((source) => source.name.toLowerCase() === name.toLowerCase()))
@@ -78,8 +84,10 @@ function withBoard(product: ProjectAssembly | undefined, name: string, files: st
     name
       .toLowerCase()
       .replaceAll(/[^a-z\d]+/g, '-')
-      .replaceAll(/^-|-$/g, '') || 'board'
+      .replaceAll(/^-|-$/g, '')
+      .slice(0, LONGEST_ID) || 'board'
   const isTaken = (id: string) =>
+    DEVICE_NAME.test(id) ||
     known.sources.some((source) => source.id === id) ||
     known.instances.some((instance) => instance.id === `${id}-1`) ||
     files.some((path) => path.startsWith(`boards/${id}/`))
@@ -91,5 +99,5 @@ function withBoard(product: ProjectAssembly | undefined, name: string, files: st
     sources: [...known.sources, { id, name, location: 'project', directory }],
     instances: [...known.instances, { id: `${id}-1`, sourceId: id, name }],
   }
-  return { path: `${directory}/${PCB_PATH}`, assembly }
+  return { path: `${directory}/${PCB_PATH}`, assembly: checked(assembly, ProjectAssembly) }
 }
