@@ -229,6 +229,14 @@ export const common = (a: Box, b: Box): Box => ({
   maxY: Math.min(a.maxY, b.maxY),
 })
 
+/** How far two boxes are apart; nothing where they meet. */
+export const boxDistance = (a: Box, b: Box): number =>
+  Math.hypot(Math.max(0, a.minX - b.maxX, b.minX - a.maxX), Math.max(0, a.minY - b.maxY, b.minY - a.maxY))
+
+/** The same of a place and a box. */
+export const distanceToBox = ({ minX, minY, maxX, maxY }: Box, x: number, y: number): number =>
+  Math.hypot(Math.max(minX - x, 0, x - maxX), Math.max(minY - y, 0, y - maxY))
+
 /** Whether two boxes are further apart than `clearance` in x or y. */
 export function apart(a: Box, b: Box, clearance = 0): boolean {
   return (

@@ -1,5 +1,5 @@
 import { compareReferences } from '@orvenix/common/collate'
-import type { Box } from '@orvenix/common/polygons'
+import { type Box, distanceToBox } from '@orvenix/common/polygons'
 import { isConnectorPart } from '../pcb/connector-parts.ts'
 import { boardSize } from '../pcb/drawn-parts.ts'
 import { numberedName, partsByOwnName } from '../pcb/part-names.ts'
@@ -33,7 +33,7 @@ export function designLines(question: DesignQuestion, scene?: BoardScene, schema
   if (named.some((part) => typeof part === 'string'))
     lines.push(...(schematic?.issues ?? []).map(({ detail }) => detail))
   if (near) {
-    const far = ({ placed }: Part) => (placed ? distance(placed.box, near) : Infinity)
+    const far = ({ placed }: Part) => (placed ? distanceToBox(placed.box, near.x, near.y) : Infinity)
     const around = [...known.values()].filter((part) => far(part) <= near.radius)
     if (around.length === 0) lines.push('No part reaches into this circle.')
     for (const part of around.toSorted((a, b) => far(a) - far(b)))
@@ -228,9 +228,6 @@ function mostOf(names: string[]): string[] {
     .slice(0, MOST_NETS)
     .map(([name]) => name)
 }
-
-const distance = (box: Box, { x, y }: { x: number; y: number }) =>
-  Math.hypot(Math.max(box.minX - x, 0, x - box.maxX), Math.max(box.minY - y, 0, y - box.maxY))
 
 const mm = (value: number) => String(Math.round(value * 1000) / 1000)
 const room = ({ minX, minY, maxX, maxY }: Box) =>

@@ -1,8 +1,9 @@
+import { distanceToBox } from '@orvenix/common/polygons'
 import type { EnclosureFitIssue } from '@orvenix/model/enclosure-fit'
 import type { Builder, CaseSolids } from '../case/case-solids.ts'
 import { listed } from '../case/case-warnings.ts'
 import { roomsInMaterial } from '../case/rooms-in-material.ts'
-import { distance, type Post } from '../case/supports.ts'
+import type { Post } from '../case/supports.ts'
 import { clashes, type FitQuestion, issue, type NamedRoom, roomOf, type SeenBoard } from './issues.ts'
 
 /** Around the middle of a screw, for the screwdriver; heads may be wider. */
@@ -70,7 +71,7 @@ function screwdriverIssues(
     if (!posts.some(isHere) || end <= top) return []
     const wide = Math.max(SCREWDRIVER, headDiameter)
     const near = [...rooms.slice(1), ...obstacles].filter(
-      (room) => room.maxZ > top && distance([x, y], room) < wide / 2,
+      (room) => room.maxZ > top && distanceToBox(room, x, y) < wide / 2,
     )
     const isAtWall = build.common(base, build.rod([x, y, top], wide, end - top)).volume() > 1
     const names = [...near.map(({ name }) => name), ...(isAtWall ? ['the case'] : [])]

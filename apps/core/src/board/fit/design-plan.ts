@@ -1,4 +1,4 @@
-import { type Box, grown, type Point } from '@orvenix/common/polygons'
+import { type Box, distanceToBox, grown, type Point } from '@orvenix/common/polygons'
 import { type BoardPlacement, type EnclosureDesign, matingAllowance } from '@orvenix/model/enclosure'
 import { enclosureOpeningBounds, portAccessOf, portEnvelopes } from '@orvenix/model/enclosure-ports'
 import type { BoardFeatures as FitFeatures } from '@orvenix/model/enclosure-fit'
@@ -9,7 +9,7 @@ import { flatOpening } from '../case/flat-openings.ts'
 import { placeBoard, type PlacedBoard } from '../case/placed-board.ts'
 import { lipOf, THINNEST } from '../case/shell.ts'
 import { spanOf } from '../case/sides.ts'
-import { distance, type Post, postsFor, type Rest, restsFor, THINNEST_POST } from '../case/supports.ts'
+import { type Post, postsFor, type Rest, restsFor, THINNEST_POST } from '../case/supports.ts'
 import { reachesIntoWall, type WallOpening, withSoundWebs } from '../case/wall-openings.ts'
 import { planOf } from '../draw/part-boxes.ts'
 
@@ -114,7 +114,7 @@ export const postsOf = ({ mounts, space }: EnclosureDesign, boards: PlacedBoard[
 
 /** How far from a place under a board the next thing is soldered. */
 export const roomBelow = (place: Point, boards: Pick<PlacedBoard, 'below'>[]): number =>
-  Math.min(...boards.flatMap(({ below }) => below.map((box) => distance(place, box)))) - 0.1
+  Math.min(...boards.flatMap(({ below }) => below.map((box) => distanceToBox(box, ...place)))) - 0.1
 
 /** A board of a design where it lies in the case. */
 type LaidBoard = Pick<DesignBoard, 'placement'> & { placed: PlacedBoard }

@@ -1,6 +1,6 @@
 import { type Pose, worldPoint } from '@orvenix/common/kicad/pose'
 import { child, children, round, val, type KicadList } from '@orvenix/common/kicad/tree'
-import { bounds, type Point } from '@orvenix/common/polygons'
+import { bounds, distanceToBox, type Point } from '@orvenix/common/polygons'
 import { OUTLINE_LAYER, OUTLINE_LAYER_NUMBER } from '@orvenix/model/board-layers'
 import type { PcbInspection, PcbInspectionQuery, PcbOutlineEdge, PcbPartPosition } from '@orvenix/model/pcb-inspection'
 import { flag, pointOf, shapeOf, textOf, writtenId } from '../read.ts'
@@ -46,10 +46,8 @@ function placeableParts(parts: BoardPart[]): BoardPart[] {
 function chosenParts(parts: BoardPart[], { near, references }: PcbInspectionQuery) {
   const asked = references ? parts.filter(({ ref }) => references.includes(ref)) : parts
   if (!near) return asked
-  const distance = ({ box }: BoardPart) =>
-    Math.hypot(Math.max(box.minX - near.x, 0, near.x - box.maxX), Math.max(box.minY - near.y, 0, near.y - box.maxY))
   return asked
-    .map((part) => ({ part, distance: distance(part) }))
+    .map((part) => ({ part, distance: distanceToBox(part.box, near.x, near.y) }))
     .filter((candidate) => candidate.distance <= near.radius)
     .toSorted((a, b) => a.distance - b.distance)
     .map(({ part }) => part)

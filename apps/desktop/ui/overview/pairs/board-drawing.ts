@@ -1,17 +1,14 @@
+import { distanceToBox } from '@orvenix/common/polygons'
 import type { BoardPart, DrawingBounds } from '@orvenix/model/board-workspace'
 import type { Point } from '../../drawings/viewer/svg-geometry.ts'
 
 // Finds parts and pads on a board's drawing by their places, and emphasises them by a style that is put into its text.
 
-function distanceTo({ minX, minY, maxX, maxY }: DrawingBounds, { x, y }: Point): number {
-  return Math.hypot(Math.max(minX - x, 0, x - maxX), Math.max(minY - y, 0, y - maxY))
-}
-
 /** The pin whose pad lies under the point, else the nearest within reach. */
 export function hitTestBoardPad({ pads }: Pick<BoardPart, 'pads'>, point: Point, reach = 0.4): string | null {
   let [found, nearest]: [string | null, number] = [null, reach]
   for (const { pin, bounds } of pads) {
-    const distance = distanceTo(bounds, point)
+    const distance = distanceToBox(bounds, point.x, point.y)
     if (distance === 0) return pin
     if (distance <= nearest) [found, nearest] = [pin, distance]
   }
@@ -28,7 +25,7 @@ export function hitTestBoardPart<Part extends Pick<BoardPart, 'bounds'>>(
   let [near, nearest]: [Part | null, number] = [null, reach]
   for (const part of parts) {
     const { minX, minY, maxX, maxY } = part.bounds
-    const distance = distanceTo(part.bounds, point)
+    const distance = distanceToBox(part.bounds, point.x, point.y)
     const area = (maxX - minX) * (maxY - minY)
     if (distance === 0 && area < smallest) [holding, smallest] = [part, area]
     if (distance > 0 && distance <= nearest) [near, nearest] = [part, distance]

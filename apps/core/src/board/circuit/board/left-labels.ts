@@ -1,5 +1,5 @@
 import { child, children, val } from '@orvenix/common/kicad/tree'
-import { bounds, type Box, type Polygon } from '@orvenix/common/polygons'
+import { bounds, boxDistance, type Polygon } from '@orvenix/common/polygons'
 import { boardText } from '../../pcb/board-texts.ts'
 import { partsByOwnName } from '../../pcb/part-names.ts'
 import { type BoardScene, onBoard } from '../../pcb/scene.ts'
@@ -32,17 +32,14 @@ export function labelsLeftBehind(references: Iterable<string>, before: BoardScen
   const [old, moved] = [partsByOwnName(before.parts), partsByOwnName(now.parts)]
   const left = labelsOn(before).flatMap(({ text, lines }) => {
     const label = bounds(lines)
-    const gaps = [...old].map(([name, { box }]) => ({ name, gap: gapBetween(label, box) }))
+    const gaps = [...old].map(([name, { box }]) => ({ name, gap: boxDistance(label, box) }))
     const { name, gap } = gaps.reduce((nearest, one) => (one.gap < nearest.gap ? one : nearest), {
       name: '',
       gap: BESIDE,
     })
-    return [...references].includes(name) && gapBetween(label, moved.get(name)!.box) > Math.max(gap, BESIDE)
+    return [...references].includes(name) && boxDistance(label, moved.get(name)!.box) > Math.max(gap, BESIDE)
       ? [`${name} stood beside "${text.slice(0, LONGEST)}"`]
       : []
   })
   return left.length > 0 ? [`Texts of the board stay where they are: ${listed(left)}.`] : []
 }
-
-const gapBetween = (a: Box, b: Box) =>
-  Math.hypot(Math.max(0, a.minX - b.maxX, b.minX - a.maxX), Math.max(0, a.minY - b.maxY, b.minY - a.maxY))

@@ -5,10 +5,11 @@ import type { BoardScene } from '../../pcb/scene.ts'
 import { type Circuit, suppliesOf } from '../circuit.ts'
 import type { ChangedPart } from './changed-parts.ts'
 import { stand } from './part-node.ts'
-import { type Box, sideOf } from './part-room.ts'
+import { sideOf } from './part-room.ts'
 import { pinsOnBoard, placeReferences, referenceBox } from './part-texts.ts'
 import { placeOnBoard } from './place-parts.ts'
 import { boardRoom, forbiddenOn, printsOn, roomForPads, tracksOn } from './taken-room.ts'
+import type { Box } from '../room.ts'
 
 interface Board {
   /** Without what moves or goes. */

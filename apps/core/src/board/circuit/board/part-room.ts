@@ -2,16 +2,7 @@ import { geometry } from '@orvenix/common/kicad/footprint'
 import { pose, worldPoint } from '@orvenix/common/kicad/pose'
 import { child, children, type KicadList, val } from '@orvenix/common/kicad/tree'
 import { OUTLINE_LAYER } from '@orvenix/model/board-layers'
-
-/** In millimetres, y downwards. */
-export type Box = [left: number, top: number, right: number, bottom: number]
-
-export const around = (boxes: Box[]): Box => [
-  Math.min(...boxes.map(([left]) => left)),
-  Math.min(...boxes.map(([, top]) => top)),
-  Math.max(...boxes.map(([, , right]) => right)),
-  Math.max(...boxes.map(([, , , bottom]) => bottom)),
-]
+import { around, type Box } from '../room.ts'
 
 /** Parts may stand side by side: what only touches, or hardly more, doesn't meet. */
 export const meet = (a: Box, b: Box): boolean =>

@@ -6,8 +6,9 @@ import { partsByOwnName } from '../../pcb/part-names.ts'
 import type { BoardScene } from '../../pcb/scene.ts'
 import { flag } from '../../read.ts'
 import { textWidth } from '../../stroke-text.ts'
-import { around, type Box, courtyard, meet, pierced } from './part-room.ts'
+import { courtyard, meet, pierced } from './part-room.ts'
 import { printsOn } from './taken-room.ts'
+import { around, type Box } from '../room.ts'
 
 /** In millimetres: the letters of references. */
 const LETTERS = 0.8

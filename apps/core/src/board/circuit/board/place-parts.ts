@@ -4,20 +4,9 @@ import { child, children, type KicadList, num, val } from '@orvenix/common/kicad
 import { Cells } from '../../pcb/close-pairs.ts'
 import { textOf } from '../../read.ts'
 import { isGround } from '../circuit.ts'
-import {
-  around,
-  type Box,
-  courtyard,
-  edgeMark,
-  extent,
-  keptFree,
-  meet,
-  pierced,
-  sideOf,
-  turned,
-  turnedBox,
-} from './part-room.ts'
+import { courtyard, edgeMark, extent, keptFree, meet, pierced, sideOf, turned, turnedBox } from './part-room.ts'
 import { moduleWay } from './module-way.ts'
+import { around, type Box } from '../room.ts'
 
 /** A part that is to stand on a board. */
 export interface Placeable {

@@ -6,7 +6,7 @@ import { edgeLines } from '../../pcb/edges.ts'
 import type { DesignRules } from '../../pcb/rules.ts'
 import { boardAreas, type BoardScene, onBoard, sceneOf, type Track, type Via } from '../../pcb/scene.ts'
 import { closedWay } from '../../shapes.ts'
-import type { Box } from './part-room.ts'
+import type { Box } from '../room.ts'
 
 /** Around the whole board. */
 export function boardRoom(board: KicadList): Box {

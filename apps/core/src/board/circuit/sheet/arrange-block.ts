@@ -1,8 +1,6 @@
 import {
   type Area,
   areasMeet,
-  around,
-  type Box,
   emptyFigure,
   type End,
   type Figure,
@@ -19,6 +17,7 @@ import { nameWires } from './name-wires.ts'
 import { figureOf, type Nets } from './part-figure.ts'
 import { type Waiting, waitingFigures } from './stances.ts'
 import { WireMap } from './wires.ts'
+import { around, type Box } from '../room.ts'
 
 /** Wires longer than this, bends and crossings included, make way for names at both ends. */
 const LONGEST_WIRE = 30

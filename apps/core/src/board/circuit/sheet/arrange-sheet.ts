@@ -1,5 +1,6 @@
-import type { Box, Place } from './figure.ts'
+import type { Place } from './figure.ts'
 import { SQUARE } from '../parts/symbol-library.ts'
+import type { Box } from '../room.ts'
 
 /** Papers in millimetres, the smallest first. */
 const PAPERS = {

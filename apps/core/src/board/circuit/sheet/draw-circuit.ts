@@ -7,11 +7,12 @@ import { pageSize } from '../../schematic/sheet-frame.ts'
 import type { SchematicSheet } from '../../schematic/schematic.ts'
 import { arrangeSheet } from './arrange-sheet.ts'
 import { type Circuit, type CircuitPart, suppliesOf } from '../circuit.ts'
-import { around, type Box, emptyFigure, moved, type Piece, type Place, type Turn } from './figure.ts'
+import { emptyFigure, moved, type Piece, type Place, type Turn } from './figure.ts'
 import { type DrawnBlock, drawnSheet, placeOf, roomOf, shifted, withFields } from './kept-sheet.ts'
 import type { SavedCircuit } from '../saved-circuit.ts'
 import { flagId, type SheetBlock, sheetText } from './sheet-text.ts'
 import { type CircuitSymbol, SQUARE, type SymbolLibrary, type SymbolUnit } from '../parts/symbol-library.ts'
+import { around, type Box } from '../room.ts'
 
 /** Between a frame and what stands in it; its heading stands above. */
 const MARGIN = { left: 2, top: 4, right: 2, bottom: 2 }

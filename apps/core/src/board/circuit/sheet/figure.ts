@@ -1,11 +1,10 @@
 import { textWidth } from '../../stroke-text.ts'
 import type { CircuitPart } from '../circuit.ts'
 import { type CircuitSymbol, type Pin, SQUARE, type SymbolUnit } from '../parts/symbol-library.ts'
+import type { Box } from '../room.ts'
 
 /** In squares of the sheet's grid, y downwards. */
 export type Place = [x: number, y: number]
-
-export type Box = [left: number, top: number, right: number, bottom: number]
 
 export type Turn = 0 | 90 | 180 | 270
 
@@ -102,13 +101,6 @@ export function joined(figures: Figure[]): Figure {
     crowded: figures.reduce((sum, { crowded }) => sum + crowded, 0),
   }
 }
-
-export const around = (boxes: Box[]): Box => [
-  Math.min(...boxes.map(([left]) => left)),
-  Math.min(...boxes.map(([, top]) => top)),
-  Math.max(...boxes.map(([, , right]) => right)),
-  Math.max(...boxes.map(([, , , bottom]) => bottom)),
-]
 
 /** Touching at an edge isn't meeting. */
 export const meet = (a: Box, b: Box): boolean => a[0] < b[2] && b[0] < a[2] && a[1] < b[3] && b[1] < a[3]

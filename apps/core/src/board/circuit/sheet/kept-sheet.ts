@@ -2,8 +2,9 @@ import { child, children, type KicadList, num, q, val } from '@orvenix/common/ki
 import { idOf } from '../../id-of.ts'
 import { pointOf, textOf } from '../../read.ts'
 import { referenceOf } from '../../pcb/scene.ts'
-import { around, type Box, meet, type Place, widthOf } from './figure.ts'
+import { meet, type Place, widthOf } from './figure.ts'
 import { type Pin, SQUARE } from '../parts/symbol-library.ts'
+import { around, type Box } from '../room.ts'
 
 /** A frame of ours on a saved sheet, with all that stands in it, also what people have added. */
 export interface DrawnBlock {

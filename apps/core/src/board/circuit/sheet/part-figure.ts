@@ -2,7 +2,6 @@ import { pointsDown } from '../circuit.ts'
 import {
   type Area,
   bodyBox,
-  type Box,
   cross,
   emptyFigure,
   type End,
@@ -20,6 +19,7 @@ import {
   wireAreas,
 } from './figure.ts'
 import { addMark } from './marks.ts'
+import type { Box } from '../room.ts'
 
 /** How nets are shown. */
 export interface Nets {

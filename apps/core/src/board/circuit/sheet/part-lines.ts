@@ -1,6 +1,5 @@
 import { pointsDown } from '../circuit.ts'
 import {
-  around,
   emptyFigure,
   type Figure,
   joined,
@@ -15,6 +14,7 @@ import {
 } from './figure.ts'
 import { addMark } from './marks.ts'
 import { figureOf, type Nets } from './part-figure.ts'
+import { around } from '../room.ts'
 
 /** A part with two ends opposite each other. */
 function isStraight(piece: Piece): boolean {

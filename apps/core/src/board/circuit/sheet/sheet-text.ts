@@ -16,9 +16,10 @@ import { referenceOf } from '../../pcb/scene.ts'
 import { flag, textOf } from '../../read.ts'
 import type { Paper } from './arrange-sheet.ts'
 import { pointsDown } from '../circuit.ts'
-import { type Box, type Figure, type Mark, pinEnds, type Place, type SetSymbol, type Wire } from './figure.ts'
+import { type Figure, type Mark, pinEnds, type Place, type SetSymbol, type Wire } from './figure.ts'
 import { HEADER, headingId } from './kept-sheet.ts'
 import { type CircuitSymbol, SQUARE } from '../parts/symbol-library.ts'
+import type { Box } from '../room.ts'
 
 const mm = (squares: number) => Math.round(squares * SQUARE * 1000) / 1000
 const at = ([x, y]: Place, angle = 0) => `(at ${mm(x)} ${mm(y)} ${angle})`

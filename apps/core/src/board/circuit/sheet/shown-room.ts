@@ -2,9 +2,10 @@ import type { Box } from '@orvenix/common/polygons'
 import type { KicadList } from '@orvenix/common/kicad/tree'
 import type { SchematicSheet } from '../../schematic/schematic.ts'
 import { pageSize } from '../../schematic/sheet-frame.ts'
-import { around } from './figure.ts'
+
 import { drawnItems, roomOf } from './kept-sheet.ts'
 import { SQUARE } from '../parts/symbol-library.ts'
+import { around } from '../room.ts'
 
 /** In millimetres, around a part: its neighbours and what it is joined to. */
 const AROUND = 45

@@ -1,7 +1,8 @@
 import { pointsDown } from '../circuit.ts'
-import { around, type Figure, joined, moved, netAt, type Piece, pinEnds, type Turn } from './figure.ts'
+import { type Figure, joined, moved, netAt, type Piece, pinEnds, type Turn } from './figure.ts'
 import { figureOf, type Nets } from './part-figure.ts'
 import { chainFigure, chains, type Link, railFigure, turnedAround } from './part-lines.ts'
+import { around } from '../room.ts'
 
 /** What is still to be placed, and the ways in which it may stand. */
 export interface Waiting {

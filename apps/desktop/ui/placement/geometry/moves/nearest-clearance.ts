@@ -1,4 +1,4 @@
-import { edges, type Point } from '@orvenix/common/polygons'
+import { boxDistance, edges, type Point } from '@orvenix/common/polygons'
 import type { PlacementPart, PlacementSession } from '../board/session.ts'
 import { worldGeometry, worldsCollide, type WorldGeometry } from '../collisions/parts.ts'
 import type { ClearanceGap } from './results.ts'
@@ -20,7 +20,7 @@ export function nearestClearance(session: PlacementSession, ids: Iterable<string
     for (const other of others) {
       if (other.side !== part.side) continue
       const theirs = worldGeometry(other)
-      if (best && boxDistance(own, theirs) > best.link.distance) continue
+      if (best && boxDistance(own.bounds, theirs.bounds) > best.link.distance) continue
       if (worldsCollide(own, theirs)) return { a: part.id, b: other.id, ref: other.ref, distance: 0, overlap: true }
       const link = shortestLink(own, theirs, best?.link)
       if (link && link !== best?.link) best = { part, other, link }
@@ -29,12 +29,6 @@ export function nearestClearance(session: PlacementSession, ids: Iterable<string
   if (!best) return null
   const { part, other, link } = best
   return { a: part.id, b: other.id, ref: other.ref, overlap: false, ...link }
-}
-
-function boxDistance({ bounds: a }: WorldGeometry, { bounds: b }: WorldGeometry) {
-  const dx = Math.max(0, a.minX - b.maxX, b.minX - a.maxX)
-  const dy = Math.max(0, a.minY - b.maxY, b.minY - a.maxY)
-  return Math.hypot(dx, dy)
 }
 
 /** The shortest way from one outline to the other, if it is shorter than the one known. */
