@@ -91,7 +91,9 @@ test('thousands of added corners don’t make one long line', () => {
   expect(parse(text)).toEqual(after)
 })
 
-test('a text may hold tabs, which JSON would refuse', () => {
+test('a text may hold tabs and plain backslashes, which JSON would refuse', () => {
+  const places = [String.raw`"C:\lib\user \\d"`, String.raw`"\u00b5"`]
+  expect(places.map(val)).toEqual([String.raw`C:\lib\user \d`, 'µ'])
   expect(['"10\tk"', String.raw`"\"10${'\t'}k\"\n"`, '"µ\u0001"'].map(val)).toEqual(['10\tk', '"10\tk"\n', 'µ\u0001'])
   expect(() => val('"never closed')).toThrow(SyntaxError)
 })

@@ -239,13 +239,16 @@ export function children(list: KicadList, head: string): KicadList[] {
   return list.filter((element): element is KicadList => typeof element !== 'string' && element[0] === head)
 }
 
+const ESCAPES = /\\(?:["\\bfnrt]|u[\da-fA-F]{4})|[\\\p{Cc}]/gu
+
 /** An atom's text, without its quotes. */
 export function val(atom: KicadNode | undefined): string {
   if (typeof atom !== 'string') return atom === undefined ? '' : String(atom)
   if (!atom.startsWith('"')) return atom
   if (/^"[^"\\]*"$/.test(atom)) return atom.slice(1, -1)
-  // KiCad escapes as JSON does, but for tabs and the like, which it writes as they are.
-  return JSON.parse(atom.replace(/\p{Cc}/gu, (character) => q(character).slice(1, -1))) as string
+  // KiCad escapes as JSON does, but writes tabs and the like as they are. A backslash that escapes nothing is one: "C:\lib".
+  const escaped = atom.replace(ESCAPES, (sign) => (sign.length > 1 ? sign : q(sign).slice(1, -1)))
+  return JSON.parse(escaped) as string
 }
 
 /** A number of the child list with that head. What is there but no number gives NaN, so that callers can refuse it. */

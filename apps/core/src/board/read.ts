@@ -3,12 +3,12 @@ import { child, children, num, val, type KicadList, type KicadNode } from '@orve
 import { circlePoints, type PathPoint, type Shape } from './shapes.ts'
 import type { Text } from './stroke-text.ts'
 
-/** An atom's text. One escape that nobody knows must not keep a whole board from being shown. */
+/** An atom's text. One quote that is never closed must not keep a whole board from being shown. */
 export function plainText(atom: KicadNode | undefined): string {
   try {
     return val(atom)
   } catch {
-    return String(atom).slice(1, -1).replace(/\\(.)/gs, '$1')
+    return String(atom).slice(1)
   }
 }
 
