@@ -25,6 +25,14 @@ export const turnedBox = ([left, top, right, bottom]: Box, turn: number): Box =>
   return [Math.min(a[0], b[0]), Math.min(a[1], b[1]), Math.max(a[0], b[0]), Math.max(a[1], b[1])]
 }
 
+/** Around a box that is turned by any angle. */
+export function leaningBox(box: Box, angle: number): Box {
+  if (angle === 0) return box
+  const [left, top, right, bottom] = box
+  const corners = [left, right].flatMap((x) => [top, bottom].map((y) => worldPoint({ x: 0, y: 0, angle }, x, y)))
+  return around(corners.map(([x, y]): Box => [x, y, x, y]))
+}
+
 /** The side of the board on which a part stands. */
 export const sideOf = (node: KicadList): 'F' | 'B' => (val(child(node, 'layer')?.[1]) === 'B.Cu' ? 'B' : 'F')
 

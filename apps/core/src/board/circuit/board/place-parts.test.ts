@@ -103,6 +103,14 @@ test('a module that is longer than the board turns along it, rather than reach o
   expect([beside, places.get('U1')!.angle % 180]).toEqual([[], 90])
 })
 
+test('a part stands beside one that leans, not on it', () => {
+  const nets = new Map([['1', 'A']])
+  const leaning = { ref: 'U1', node: footprint(20, 2), nets, stays: { x: 15, y: 15, angle: 45 } }
+  const { x, y } = place(30, leaning, { ref: 'R1', node: footprint(3, 3), nets }).places.get('R1')!
+  // Along its middle line, x + y stays the same.
+  expect(Math.abs(x + y - 30)).toBeGreaterThan(4.4)
+})
+
 test('a test point of a supply goes where the board already has that', () => {
   const chip = footprint(5, 5, { more: '(pad "2" smd rect (at 2 0) (size 1 1) (layers "F.Cu"))' })
   const nets = (...names: string[]) => new Map(names.map((net, index) => [`${index + 1}`, net]))

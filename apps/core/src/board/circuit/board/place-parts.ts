@@ -4,7 +4,18 @@ import { child, children, type KicadList, num, val } from '@orvenix/common/kicad
 import { Cells } from '../../pcb/close-pairs.ts'
 import { textOf } from '../../read.ts'
 import { isGround } from '../circuit.ts'
-import { courtyard, edgeMark, extent, keptFree, meet, pierced, sideOf, turned, turnedBox } from './part-room.ts'
+import {
+  courtyard,
+  edgeMark,
+  extent,
+  keptFree,
+  leaningBox,
+  meet,
+  pierced,
+  sideOf,
+  turned,
+  turnedBox,
+} from './part-room.ts'
 import { moduleWay } from './module-way.ts'
 import { around, type Box } from '../room.ts'
 
@@ -336,28 +347,31 @@ function holesInCorners(parts: Part[], [left, top, right, bottom]: Box): Set<Par
 function partOf({ ref, block, node, nets, stays }: Placeable, room: Box): Part {
   const { bounds, pads } = geometry(node)
   const whole: Box = [bounds.minX, bounds.minY, bounds.maxX, bounds.maxY]
+  const { x, y, angle } = stays ?? { x: (room[0] + room[2]) / 2, y: (room[1] + room[3]) / 2, angle: 0 }
+  const turn = Math.round(angle / 90)
   const yard = courtyard(node)
   const kept = keptFree(node)
   const caps = isKey(ref, node) ? [extent(node, 'Dwgs.User')] : []
   const free = [...caps, ...kept.map(({ box }) => box)].filter((box) => !yard.some((piece) => holds(piece, box)))
-  const own = [...yard, ...free]
-  const behind = [...pierced(node), ...kept.flatMap(({ box, isThrough }) => (isThrough ? [box] : []))]
+  // What stands askew already takes the room around it.
+  const leaning = (some: Box[]) => some.map((box) => leaningBox(box, angle - turn * 90))
+  const own = leaning([...yard, ...free])
+  const behind = leaning([...pierced(node), ...kept.flatMap(({ box, isThrough }) => (isThrough ? [box] : []))])
   const turns = [0, 1, 2, 3]
-  const boxes = turns.map((turn) => turnedBox(around([whole, ...free]), turn))
+  const boxes = turns.map((way) => turnedBox(around(leaning([whole, ...free])), way))
   const edge = edgeOf(ref, node, whole)
   const joints = pads.flatMap(({ number, x, y }) => {
     const net = nets.get(number)
     return net === undefined ? [] : [{ net, x, y }]
   })
-  const { x, y, angle } = stays ?? { x: (room[0] + room[2]) / 2, y: (room[1] + room[3]) / 2, angle: 0 }
   return {
     ref,
     block,
     boxes,
-    pieces: turns.map((turn) => own.map((box) => turnedBox(box, turn))),
-    behind: turns.map((turn) => behind.map((box) => turnedBox(box, turn))),
+    pieces: turns.map((way) => own.map((box) => turnedBox(box, way))),
+    behind: turns.map((way) => behind.map((box) => turnedBox(box, way))),
     isOnBack: sideOf(node) === 'B',
-    bodies: turns.map((turn) => turnedBox(around([extent(node, '.Fab', '.Cu'), ...caps]), turn)),
+    bodies: turns.map((way) => turnedBox(around([extent(node, '.Fab', '.Cu'), ...caps]), way)),
     pads: joints,
     edge: stays ? undefined : edge,
     isFixed: stays !== undefined,
@@ -365,7 +379,7 @@ function partOf({ ref, block, node, nets, stays }: Placeable, room: Box): Part {
     isHole: !edge && isHole(node) && joints.every(({ net }) => isGround(net) || net.startsWith('unconnected-')),
     x,
     y,
-    turn: Math.round(angle / 90) & 3,
+    turn: turn & 3,
     partner: undefined,
     nets: [...new Set(joints.map(({ net }) => net))],
   }
