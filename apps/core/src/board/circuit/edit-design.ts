@@ -158,7 +158,10 @@ export async function editDesign(
   for (const [pin, name] of Object.entries(names)) {
     const { draft, ref, number } = pinAt(pin)
     const net = nets.find((one) => one.pins.some((own) => own.symbol.ref === ref && own.pin.number === number))
-    if (net?.named) throw new Error(`The net at ${pin} has a name already: ${net.name}.`)
+    if (net?.named)
+      throw new Error(
+        `The net at ${pin} has a name already: ${net.name}. To give it another one, change its labels in the file of the sheet, then name ${ref} alone in "parts": the board follows.`,
+      )
     draft.name(ref, number, name)
   }
   for (const pin of feed) pinAt(pin) // refuses what isn't there
@@ -228,7 +231,7 @@ async function followed(
 
 /** What of a part the board takes over: just what is asked, or everything for a part that is only named. */
 function changeOf(part: PartEdit): PartChange {
-  if (isOnlyNamed(part)) return {}
+  if (isOnlyNamed(part)) return { takesNames: true }
   const { value, footprint, fields, dnp, pins } = part
   return {
     footprint,

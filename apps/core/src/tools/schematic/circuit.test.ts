@@ -276,6 +276,21 @@ test('parts that others have drawn change where they stand, and the board follow
   expect(await faults()).toEqual({})
 })
 
+test('a net whose labels somebody has changed on the sheet is called so on the whole board', async ({
+  app: { client },
+}) => {
+  const { projectId, call, run, faults, parts } = await newProject(client)
+  await call('circuit_build', { parts: blinker })
+  expect(await run('schematic_edit', { names: { 'U1 1': 'RESET' } })).toMatchObject({
+    text: expect.stringMatching(/^The net at U1 1 has a name already: \/OFF\. .* name U1 alone/),
+  })
+  const sheet = await client.readFile(projectId, 'board.kicad_sch')
+  await client.writeFile(projectId, 'board.kicad_sch', sheet.replaceAll('label "OFF"', 'label "RESET"'))
+  await call('schematic_edit', { parts: [{ ref: 'U1' }] })
+  expect((await parts()).get('J1')?.pads.map(({ net }) => net)).toEqual(['+5V', '/RESET', 'GND'])
+  expect(await faults()).toEqual({})
+})
+
 test('a part on the back of the board is the mirror image of itself, and comes back as it was', async ({
   app: { client },
 }) => {

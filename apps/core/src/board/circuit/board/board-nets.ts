@@ -14,12 +14,14 @@ const pinKey = ({ symbol, pin }: SchematicNet['pins'][number]) => `${symbol.ref}
 
 /**
  * Finds the nets of a schematic on its board by their pins: each version of KiCad makes up names in its own way, and a board
- * keeps those that it was made with. Pins that `mayChange` don't tell to which net the others belong.
+ * keeps those that it was made with. Pins that `mayChange` don't tell to which net the others belong; parts that `takesNames` give
+ * theirs the names that somebody has written on the sheet.
  */
 export function boardNets(
   { parts, tracks, vias, zones }: Pick<BoardScene, 'parts' | 'tracks' | 'vias' | 'zones'>,
   { before, after }: Record<'before' | 'after', SchematicNet[]>,
   mayChange: (ref: string, pin: string) => boolean,
+  takesNames: (ref: string) => boolean = () => false,
 ): BoardNets {
   const pads = parts.flatMap(({ ref, pads: own }) =>
     own.flatMap(({ number, net }) => (net ? [{ pin: `${ref} ${number}`, net, stays: !mayChange(ref, number) }] : [])),
@@ -44,7 +46,8 @@ export function boardNets(
     nets.flatMap(({ net, name }): [string, string][] => {
       const was = mostOf(net.pins.flatMap((pin) => earlier.get(pinKey(pin)) ?? []))
       const isNew = was !== undefined && was !== net.name && (was === name || net.named)
-      return isNew && name !== net.name && users.get(name) === 1 ? [[name, net.name]] : []
+      const isTaken = net.named && net.pins.some(({ symbol }) => takesNames(symbol.ref))
+      return (isNew || isTaken) && name !== net.name && users.get(name) === 1 ? [[name, net.name]] : []
     }),
   )
   // No net gets the name of another that keeps its own.

@@ -17,6 +17,8 @@ export interface PartChange {
   use?: boolean
   /** Those that may come onto other nets, by their numbers. */
   pins?: string[]
+  /** Its nets are called as on the schematic then, with all that belongs to them. */
+  takesNames?: boolean
 }
 
 export interface ChangedPart {

@@ -82,6 +82,7 @@ export async function circuitBoard(
     drawn.scene,
     { before: schematic.before ? schematicNets(schematic.before) : [], after: schematicNets(schematic.after) },
     (ref, pin) => changes.get(ref)?.pins?.includes(pin) ?? changes.has(ref),
+    (ref) => changes.get(ref)?.takesNames === true,
   )
   const left = drawn.scene.parts.flatMap(({ ref, pads }) => {
     const goes = remove.includes(ref) || moving.has(ref)
