@@ -50,15 +50,15 @@ export async function boardState(board: Board, signal: AbortSignal): Promise<str
 
 const AT_ONCE = 8
 
-/** It may still fit a board that has changed. */
-const isOfCase = (path: string) => path.startsWith(OWN_CASE.stem)
+/** What lies elsewhere is of another board. A case may still fit a board that has changed. */
+const showsDesign = (path: string) => /^(?:exports|renders)\//.test(path) && !path.startsWith(OWN_CASE.stem)
 
 /** Outputs that no longer show the design. Those of one folder count as one. */
 async function outdated(board: Board, packages: string[]): Promise<string[]> {
   const { project, prefix } = board
   const made = (await project.files()).filter(
     ({ path, generatedAt }) =>
-      generatedAt && path.startsWith(prefix) && !packages.includes(path) && !isOfCase(path.slice(prefix.length)),
+      generatedAt && path.startsWith(prefix) && !packages.includes(path) && showsDesign(path.slice(prefix.length)),
   )
   const old = await mapWithLimit(made, AT_ONCE, async ({ path }) => {
     const own = path.slice(prefix.length)

@@ -72,7 +72,12 @@ test('agents read short answers, see pictures, and name boards', async ({ app })
   expect(added.text).toContain('such as "board":"Sensor"')
   expect((await call('circuit_build', { parts, board: 'Sensor' })).text).toMatch(/^Wrote boards\/sensor\//)
   expect((await call('design_inspect', { board: 'Sensor' })).text).toContain('3 parts')
-  expect((await call('board_list')).text).toMatch(/^Lamp: board.kicad_pcb\n.*3 parts[^]*\n\nSensor: boards\/sensor\//)
+  await Promise.all([call('export_bom'), call('export_pos'), call('export_pos', { board: 'Sensor' })])
+  expect((await call('export_zip')).text).toMatch(/^Packed 1 file .*\n.*, bill of materials of this board alone\./)
+  await call('schematic_edit', { parts: [{ ref: 'R1', value: '2k2' }], board: 'Sensor' })
+  expect((await call('board_list')).text).toMatch(
+    /^Lamp: board.kicad_pcb\n.*3 parts((?!earlier design: boards)[^])*\n\nSensor: boards\/sensor\/[^]*earlier design: exports/,
+  )
   expect((await call('connection_suggest', { boardA: 'Lamp', boardB: 'sensor' })).text).toMatch(/^J1 .* ↔ J1 .*: LED$/)
   expect((await call('board_revision_save', { pcbPath: 'Sensor', label: 'First' })).text).toBe('Saved.')
   await app.client.writeFile(id, 'boards/sensor/board.kicad_pcb', '(kicad_pcb')

@@ -15,7 +15,7 @@ import { joinedCopper } from '../route/joints.ts'
 import { narrowNote, widerTracks } from '../route/wider-tracks.ts'
 import { finished } from '../route/work.ts'
 import { refuseCutOff, resized, withoutCutOff } from './board/board-size.ts'
-import { cutLabels, labelsLeftBehind } from './board/left-labels.ts'
+import { cutLabels } from './board/left-labels.ts'
 import { movedInside } from './board/moved-inside.ts'
 import { withNetWidths } from './board/net-widths.ts'
 import { listed } from './board/new-troubles.ts'
@@ -120,7 +120,6 @@ export async function editBoard(
     draft = draft.withCut(gone, kept, randomUUID)
     notes.push(gone.size > 0 ? `Tracks and vias that led nowhere are gone: ${gone.size}.` : 'No track leads nowhere.')
   }
-  notes.push(...labelsLeftBehind(placed, before, draft.scene))
   const texts = withClearReferences(draft.scene, placed)
   if (texts.size > 0) draft = draft.withLists((list) => texts.get(list) ?? list)
 

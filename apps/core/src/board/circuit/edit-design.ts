@@ -88,6 +88,8 @@ export async function editDesign(
   const moved = new Map<string, string | null>()
   const notes: string[] = []
   const exchanges: Exchange[] = []
+  /** Somebody says which parts these are, but whoever has drawn them has left them out of lists. */
+  const unlisted: string[] = []
   /** As the board is to follow them. */
   const edits: PartEdit[] = []
   const drawnParts = new Map(before.sheets.flatMap((sheet) => sheet.symbols.map((part) => [part.ref, part] as const)))
@@ -122,6 +124,8 @@ export async function editDesign(
         fields: { ...known.fields, ...fields },
       }
       exchanges.push({ ref, old: known, now })
+      const isChosen = [footprint, symbol, part.fields].some((one) => one !== undefined)
+      if (isChosen && !old.inBom && old.pins.length > 0) unlisted.push(ref)
     }
     const texts = {
       ...fields,
@@ -174,6 +178,10 @@ export async function editDesign(
   const supplies = settleSupplies(before, after, new Set(moved.keys()), flag, new Set(feed))
   for (const [{ file }, draft] of supplies.drafts) files[file] = draft.text(files[file] ?? (await read(file)) ?? '')
   notes.push(...oldNumbers(exchanges), ...unfedNote(supplies.unfed))
+  if (unlisted.length > 0)
+    notes.push(
+      `On no parts list, as the schematic says: ${unlisted.join(', ')}. Change that in KiCad for what is bought.`,
+    )
   const board = given
     ? await followed(given, { parts: edits, remove }, { before, after }, footprints, read)
     : { files: {}, notes: [], left: [] }

@@ -300,6 +300,14 @@ test('a part that becomes another one is not ordered as the old one, and holes w
   const told = async (change: object) => (await since.edit({ parts: [{ ref: 'R7', value: '5K6', ...change }] })).notes
   expect(await told({})).toEqual([expect.stringMatching(/^R7 .*MPN ERJ-3EKF1001V, Manufacturer Panasonic\./)])
   expect(await told({ fields: { MPN: 'ERJ-3EKF5601V', Manufacturer: '' } })).toEqual([])
+  const unlisted = Object.entries(numbered.files).map(([path, text]) => [
+    path,
+    text.replaceAll('(in_bom yes)', '(in_bom no)'),
+  ])
+  const left = await design('USB timer', undefined, Object.fromEntries(unlisted)).edit({
+    parts: [{ ref: 'R7', fields }],
+  })
+  expect(left.notes).toEqual([expect.stringMatching(/^On no parts list.*: R7\./)])
 
   const hole = { ref: 'H1', footprint: 'MountingHole:MountingHole_3.2mm_M3' }
   const { text } = await edit({ parts: [hole] })

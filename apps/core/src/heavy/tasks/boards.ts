@@ -4,7 +4,7 @@ import { randomUUID } from 'node:crypto'
 import type { ArtGrayImage } from '@orvenix/model/artwork/artwork'
 import type { RawArtOptions } from '@orvenix/model/artwork/options'
 import { artworkBoard } from '../../board/artwork/artwork-board.ts'
-import { labelsLeftBehind } from '../../board/circuit/board/left-labels.ts'
+import { doubtfulLabels } from '../../board/circuit/board/left-labels.ts'
 import { troublesAround } from '../../board/circuit/board/new-troubles.ts'
 import { boardSvg } from '../../board/draw/board-svg.ts'
 import { inspectBoard } from '../../board/pcb/inspection.ts'
@@ -48,10 +48,7 @@ export const boards = {
       revision: sha256(placed),
       locked: moved.find(({ from }) => flag(from, 'locked'))?.reference,
       unfilled: ground.unfilled,
-      troubles: [
-        ...(await troublesAround(references, before, now, rules)),
-        ...labelsLeftBehind(references, before, now),
-      ],
+      troubles: [...(await troublesAround(references, before, now, rules)), ...doubtfulLabels(before, now)],
       ...staleCopper(before, now, references),
     }
   },

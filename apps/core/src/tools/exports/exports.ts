@@ -142,7 +142,7 @@ export const exportZip = defineTool({
   forAgents: ({ path, files, missing, warnings }) =>
     [
       `Packed ${counted(files.length, 'file')} into ${path}.`,
-      missing.length > 0 && `Nothing was there of these: ${missing.join(', ')}.`,
+      missing.length > 0 && `Not included: ${missing.join(', ')}.`,
       ...warnings.map(({ message }) => message),
     ]
       .filter(Boolean)
@@ -169,7 +169,7 @@ export const exportZip = defineTool({
     )
     const filename = given ?? `${plainFileName(await boardName(board))}-fabrication.zip`
     const { basis, inputs, pcbSha256, warnings } = await originOf(board, sources)
-    if (!board.selection && paths.includes(BOM_PATH) && (await isPartsListOld(board.project, signal))) {
+    if (paths.includes(BOM_PATH) && (await isPartsListOld(board.project, signal))) {
       warnings.push({ message: `The design has changed since ${BOM_PATH} was made. Export the parts list again.` })
     }
     await board.project.change(async (writer) => {
@@ -221,6 +221,7 @@ async function originOf(board: Board, files: Source[]) {
 
 /** What can be packed, and in words what can't. */
 async function savedFabricationFiles({ project, prefix }: Board): Promise<{ paths: string[]; missing: string[] }> {
+  const { assembly } = await readAssembly(project)
   const saved = (await project.files()).flatMap(({ path }) => {
     return path.startsWith(prefix) && !path.endsWith('.revision.json') ? [path.slice(prefix.length)] : []
   })
@@ -231,7 +232,10 @@ async function savedFabricationFiles({ project, prefix }: Board): Promise<{ path
     'Gerber layers': layers.every((path) => path.endsWith('.gbrjob')) ? [] : layers,
     'drill files': inFolder.filter((path) => DRILL_FILE.test(path)),
     placements: saved.filter((path) => path === POSITIONS_PATH),
-    'bill of materials': saved.filter((path) => path === BOM_PATH),
+    // That of a product has the parts of all its boards, under other names than the placements.
+    [assembly ? 'bill of materials of this board alone' : 'bill of materials']: saved.filter(
+      (path) => path === BOM_PATH && !assembly,
+    ),
   }
   return {
     paths: Object.values(groups).flat(),

@@ -1,8 +1,9 @@
 import { child, children, val } from '@orvenix/common/kicad/tree'
-import { bounds, boxDistance, type Polygon } from '@orvenix/common/polygons'
+import { bounds, boxDistance, distanceToBox, type Polygon } from '@orvenix/common/polygons'
 import { boardText } from '../../pcb/board-texts.ts'
+import type { BoardPad } from '../../pcb/pads.ts'
 import { partsByOwnName } from '../../pcb/part-names.ts'
-import { type BoardScene, onBoard } from '../../pcb/scene.ts'
+import { type BoardPart, type BoardScene, onBoard } from '../../pcb/scene.ts'
 import { plainText } from '../../read.ts'
 import { flatten } from '../../shapes.ts'
 import { listed } from './new-troubles.ts'
@@ -27,19 +28,36 @@ export function cutLabels(before: BoardScene, now: BoardScene): string[] {
   return cut.map(({ text }) => text)
 }
 
-/** What the board itself prints beside parts that have moved away from there, in a sentence. */
-export function labelsLeftBehind(references: Iterable<string>, before: BoardScene, now: BoardScene): string[] {
-  const [old, moved] = [partsByOwnName(before.parts), partsByOwnName(now.parts)]
-  const left = labelsOn(before).flatMap(({ text, lines }) => {
+/** What the board itself prints beside pins that are elsewhere or lead elsewhere now, in a sentence: it may be wrong. */
+export function doubtfulLabels(
+  before: BoardScene,
+  now: BoardScene,
+  /** Nets that have another name now. */
+  renamed: ReadonlyMap<string, string> = new Map(),
+): string[] {
+  const [old, changed] = [partsByOwnName(before.parts), partsByOwnName(now.parts)]
+  const doubtful = labelsOn(before).flatMap(({ text, lines }) => {
     const label = bounds(lines)
     const gaps = [...old].map(([name, { box }]) => ({ name, gap: boxDistance(label, box) }))
-    const { name, gap } = gaps.reduce((nearest, one) => (one.gap < nearest.gap ? one : nearest), {
+    const { name } = gaps.reduce((nearest, one) => (one.gap < nearest.gap ? one : nearest), {
       name: '',
       gap: BESIDE,
     })
-    return [...references].includes(name) && boxDistance(label, moved.get(name)!.box) > Math.max(gap, BESIDE)
-      ? [`${name} stood beside "${text.slice(0, LONGEST)}"`]
-      : []
+    const gapTo = ({ x, y }: Pin) => distanceToBox(label, x, y)
+    const pins = pinsOf(old.get(name))
+    const reach = Math.min(...pins.map(gapTo)) + BESIDE
+    const left = pinsOf(changed.get(name))
+    const isThere = ({ x, y, net }: Pin) =>
+      left.some((pin) => pin.net === (renamed.get(net) ?? net) && Math.hypot(pin.x - x, pin.y - y) <= BESIDE)
+    return pins.every((pin) => gapTo(pin) > reach || isThere(pin)) ? [] : [`"${text.slice(0, LONGEST)}" at ${name}`]
   })
-  return left.length > 0 ? [`Texts of the board stay where they are: ${listed(left)}.`] : []
+  return doubtful.length > 0
+    ? [`Texts of the board stay where they are. Look whether these still fit: ${listed(doubtful)}.`]
+    : []
 }
+
+type Pin = Pick<BoardPad, 'x' | 'y' | 'net'>
+
+/** Logos and marks have none, and count as one. */
+const pinsOf = (part: BoardPart | undefined): Pin[] =>
+  part && part.pads.length === 0 ? [{ ...part, net: '' }] : (part?.pads ?? [])

@@ -8,6 +8,7 @@ import { onlyKicadFills, reachOf, renewedGround } from '../../pcb/zones/moved-gr
 import type { ChangedPlace } from '../../pcb/zones/zone-fill.ts'
 import { flatten } from '../../shapes.ts'
 import type { BoardDraft } from '../../route/board-draft.ts'
+import { doubtfulLabels } from './left-labels.ts'
 import { newTroubles } from './new-troubles.ts'
 
 /**
@@ -28,7 +29,8 @@ export async function settledBoard(
   const filled = draft.withFills(fills)
   const text = checked(before, filled, spoken)
   const notes = unfilled.length > 0 ? [onlyKicadFills(unfilled)] : []
-  return { text, notes: [...(await newTroubles(before, filled.scene, rules, renamed)), ...notes] }
+  const troubles = await newTroubles(before, filled.scene, rules, renamed)
+  return { text, notes: [...troubles, ...doubtfulLabels(before, filled.scene, renamed), ...notes] }
 }
 
 function checked(before: BoardScene, draft: BoardDraft, spoken: Spoken): string {
