@@ -8,6 +8,7 @@ import { fillScreens } from '../../../../../tests/page-screens.tsx'
 import type { AppHost } from '../../../bridge/contract/app-host.ts'
 import { nullHost } from '../../../bridge/contract/app-host.ts'
 import { useAuthStore } from '../../../data/connection/auth-store.ts'
+import { useSavedHosts } from '../browser/use-saved-hosts.ts'
 import { AppInner } from './app-inner.tsx'
 import { isRevealDevOptionsShortcut } from './login-screen.tsx'
 import { useUiStore } from '../../state/ui-store.ts'
@@ -106,6 +107,17 @@ test('who has left local mode to sign in and gives it up is back in local mode',
   await page.getByRole('button', { name: 'Cancel sign-in' }).click()
   await expect.poll(() => requests.filter((request) => request === 'POST /v1/auth/logout')).toHaveLength(2)
   expect(setLocalAuth).toHaveBeenCalledOnce()
+})
+
+test('a browser that is let in by several computers can leave one where nobody is signed in', async () => {
+  const { answers, options } = newInstallation()
+  answers['GET /privacy'] = { firstInstallScreen: false }
+  const before = useSavedHosts.getState()
+  useSavedHosts.setState({ saved: { v: 1, active: 'http://192.168.1.5:47820', hosts: [] } })
+  await render(<AppInner />, options)
+  await page.getByRole('button', { name: 'Computers' }).click()
+  expect(useSavedHosts.getState().computersDialogOpen).toBe(true)
+  useSavedHosts.setState(before)
 })
 
 describe('the privacy choice', () => {

@@ -11,6 +11,7 @@ import { Input } from '../../kit/fields/field.tsx'
 import { focusIfLost } from '../../kit/focus/focus.ts'
 import { Badge, Spinner } from '../../kit/marks.tsx'
 import { timeOfDayText } from '../../kit/times.ts'
+import { hasComputers, openComputers, useSavedHosts } from '../browser/use-saved-hosts.ts'
 import { StartCard } from './start-card.tsx'
 
 type Run = (action: () => unknown) => Promise<void>
@@ -24,6 +25,7 @@ export function LoginScreen() {
   const revealed = useRevealedDevOptions(host)
   const showDevOptions = showDevSignInOptions({ devBuild: host.devBuild ?? false, revealed })
   useSignInPolling()
+  const canSwitch = useSavedHosts(hasComputers)
 
   const run: Run = async (action) => {
     setBusy(true)
@@ -89,6 +91,7 @@ export function LoginScreen() {
           {message}
         </p>
       )}
+      {canSwitch && <Button onClick={openComputers}>Computers</Button>}
       {showDevOptions && host.setLocalAuth && (
         <div className="flex flex-col items-start gap-3 border-t border-line pt-4">
           <p className="zq-hint">
