@@ -70,6 +70,7 @@ test('a browser elsewhere is let in by a link, works on the same projects, and i
     await here.getByRole('button', { name: /^Revoke Chrome/ }).click()
     await here.getByText('No devices yet').waitFor()
     await there.getByText('doesn’t let this browser in any more').waitFor()
+    expect(await there.getByRole('button', { name: /^Open/ }).count()).toBe(0)
   } finally {
     await browser.close()
     await core.stop()

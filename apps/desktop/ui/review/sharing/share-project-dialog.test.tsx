@@ -113,6 +113,11 @@ test('what fails says what helps: another try to copy, signing in, asking again'
   await expect.element(page.getByRole('alert')).toHaveTextContent(/^Sign in to share this project/)
   await button('Profile & account').click()
   expect(useUiStore.getState()).toMatchObject({ profileOpen: true, profileReason: 'expired' })
+
+  answers['PUT /projects/p/share?updateOnly=true'] = published('2')
+  answers['GET /projects/p/share'] = published('2')
+  await button('Retry').click()
+  await expect.element(page.getByText('Shared page updated. Anyone with the link can view it.')).toBeVisible()
 })
 
 test('the owner is asked before his board takes the place of another’s, and told whom the link leads nowhere', async () => {

@@ -36,7 +36,7 @@ export function useProjectSharing(projectId: string) {
   const publishing = useProjectPublishing(projectId, useKeptPictures(rootBoard(projectId)))
   const [choice, setChoice] = useState<Visibility | null>(null)
   const [isBusy, setBusy] = useState(false)
-  const [error, setError] = useState<unknown>(null)
+  const [error, setError] = useState<{ reason: unknown; of?: 'saving' | 'preview' } | null>(null)
   /** What the page shows of others, which the project's own boards would replace. */
   const [question, setQuestion] = useState<string | null>(null)
   const [preview, setPreview] = useState<ProjectShareSnapshot | null>(null)
@@ -83,7 +83,7 @@ export function useProjectSharing(projectId: string) {
       if (!isCurrent()) return
       const { code, message } = errorPayload(reason)
       if (code === 'shows_others') setQuestion(message)
-      else setError(reason)
+      else setError({ reason, of: 'saving' })
       await settings.refetch()
     } finally {
       setBusy(false)
@@ -97,7 +97,8 @@ export function useProjectSharing(projectId: string) {
       await copyText(host, link)
       setCopied({ link, key })
     } catch {
-      setError(new ClipboardCopyError('Could not copy the link. Select the address and copy it manually.'))
+      const reason = new ClipboardCopyError('Could not copy the link. Select the address and copy it manually.')
+      setError({ reason })
     }
   }
 
@@ -107,7 +108,7 @@ export function useProjectSharing(projectId: string) {
     try {
       setPreview(await publishing.preview())
     } catch (reason) {
-      setError(reason)
+      setError({ reason, of: 'preview' })
     } finally {
       setBusy(false)
     }
@@ -117,7 +118,7 @@ export function useProjectSharing(projectId: string) {
     try {
       if (url) await host.openExternal(url)
     } catch (reason) {
-      setError(reason)
+      setError({ reason })
     }
   }
 
@@ -132,7 +133,7 @@ export function useProjectSharing(projectId: string) {
     /** Whether the first answer is still on its way. */
     isChecking: settings.data === undefined && !settings.isError,
     isFetching: settings.isFetching,
-    error: error ?? settings.error,
+    error: error?.reason ?? settings.error,
     hasFailedToLoad: error === null && settings.isError,
     notice: notice !== null && notice.key === key ? notice.text : null,
     isCopied: copied !== null && copied.link === link && copied.key === key,
@@ -145,9 +146,11 @@ export function useProjectSharing(projectId: string) {
       setNotice(null)
       setCopied(null)
     },
+    /** What has failed once more, as soon as it is known who can see the project. */
     retry: () => {
       setError(null)
-      void settings.refetch()
+      if (settings.isError || !error?.of) void settings.refetch()
+      else void (error.of === 'saving' ? save() : showPreview())
     },
     save: () => void save(),
     replaceOthers: () => void save(true),

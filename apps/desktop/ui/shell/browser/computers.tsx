@@ -92,7 +92,7 @@ export function ComputersScreen({ onSwitch, shutOutBy }: SwitchProps & { shutOut
       <div>
         <ComputersPanel onSwitch={onSwitch} />
       </div>
-      {active && (
+      {active && shutOutBy === undefined && (
         <div className="zq-actions">
           <Button variant="primary" onClick={() => onSwitch(active)}>
             Open {active.coreName}
