@@ -20,8 +20,8 @@ export function useCloudStatus(enabled = true) {
     queryFn: () => client.cloudStatus(),
     enabled,
     staleTime: 30_000,
-    // Nobody else may ask the core service to look whether there is a way to the cloud again.
-    refetchInterval: ({ state }) => (state.data?.error ? 15_000 : false),
+    // The core service looks at the cloud when somebody asks. What others have changed there it then tells all screens.
+    refetchInterval: ({ state }) => (state.data?.signedIn || state.data?.error ? 5000 : false),
     retry: false,
   })
 }

@@ -1,5 +1,5 @@
 import type { InventoryItem } from '@orvenix/model/core-answers'
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { seriousProblems } from '../../../../../tests/accessibility.ts'
@@ -61,6 +61,18 @@ test('a part is found, taken from and added to', async () => {
   await field('Search inventory').fill(' nut ')
   await expect.element(page.getByText('Nothing matches "nut".')).toBeVisible()
   expect(requests).toContain('GET /cloud/inventory?q=nut')
+})
+
+test('what colleagues save meanwhile is looked for', async () => {
+  const rounds: (() => void)[] = []
+  const setInterval = vi
+    .spyOn(window, 'setInterval')
+    .mockImplementation(((work: () => void) => rounds.push(work)) as never)
+  const { requests } = await openInventory([])
+  setInterval.mockRestore()
+  const before = requests.length
+  for (const round of rounds) round()
+  await expect.poll(() => requests.slice(before)).toContain('GET /cloud/status')
 })
 
 test('stock that could not be read is not called empty', async () => {
