@@ -1,3 +1,4 @@
+import { enumerated } from '@orvenix/common/counted'
 import { BoardPictureFiles } from '@orvenix/model/outputs'
 import * as z from 'zod'
 import { inWorker } from '../../heavy/in-worker.ts'
@@ -14,12 +15,12 @@ export const renderBoard = defineTool({
     expectedSourceSha256,
     view: z.enum(['top', 'bottom', 'perspective', 'side']).default('top'),
   }),
-  answer: BoardPictureFiles,
-  forAgents: ({ files, warnings }) =>
+  answer: BoardPictureFiles.extend({ missing: z.array(z.string()) }),
+  forAgents: ({ files, missing }) =>
     [
       `Wrote ${files.join(', ')}.`,
-      ...(warnings.length > 0
-        ? [`Shapes of ${warnings.length} parts aren't known: they are missing in the picture, not on the board.`]
+      ...(missing.length > 0
+        ? [`Missing in the picture, not on the board, for want of their shapes: ${enumerated(missing)}.`]
         : []),
     ].join('\n'),
   shows: ({ files }) => files.map((path) => ({ path })),
@@ -36,6 +37,6 @@ export const renderBoard = defineTool({
       signal.throwIfAborted()
       return writer.replaceAll(board.output(path, png, 'pcb', [pcb]))
     })
-    return { files: [board.prefix + path], warnings: missing.map((ref) => `Could not show ${ref}.`) }
+    return { files: [board.prefix + path], missing, warnings: missing.map((ref) => `Could not show ${ref}.`) }
   },
 })

@@ -1,3 +1,4 @@
+import { counted } from '@orvenix/common/counted'
 import type { CheckSummary } from '@orvenix/model/check-reports'
 import * as z from 'zod'
 import type { ReadableProject } from '../../projects/project.ts'
@@ -66,7 +67,7 @@ export async function checkLines(
   const rest = byKind(wrong.filter((finding) => !shown.includes(finding)))
   const kinds = [...byKind(all.filter(({ severity }) => severity !== 'error'))]
   return [
-    `${errors} errors, ${warnings} warnings, found by ${engine === 'built-in' ? 'the built-in check' : engine}.`,
+    `${counted(errors, 'error')}, ${counted(warnings, 'warning')}, found by ${engine === 'built-in' ? 'the built-in check' : engine}.`,
     note,
     fresh && errors > 0 && `New since the last check: ${fresh.length || 'none'}.`,
     ...shown.map((finding) => `${isNew(finding) ? 'NEW ' : ''}${finding.type}: ${wordsOf(finding)}`),
