@@ -5,6 +5,7 @@ import { brotliCompress, brotliDecompress, constants } from 'node:zlib'
 import { directoryPrefix } from '@orvenix/common/project-paths'
 import { BoardSourceSelection } from '@orvenix/model/assembly'
 import { dateTime, Hash, someText } from '@orvenix/model/fields'
+import { PCB_PATH } from '@orvenix/model/project-files'
 import { routeFramesPath } from '@orvenix/model/route-runs'
 import { RouteResult, type RouteRunLine } from '@orvenix/model/routing'
 import * as z from 'zod'
@@ -97,7 +98,11 @@ export class RouteRuns {
   of(board: Board, id: string): RouteRun {
     const run = this.get(id)
     if (run.projectId !== board.project.id || run.directory !== board.directory) {
-      throw new Refusal(409, 'other_board', 'This routing run belongs to another board.')
+      throw new Refusal(
+        409,
+        'other_board',
+        `This routing run belongs to another board: ${directoryPrefix(run.directory)}${PCB_PATH}.`,
+      )
     }
     return run
   }

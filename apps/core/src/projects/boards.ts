@@ -128,6 +128,9 @@ export async function boardOf<Of extends ReadableProject>(
   if (!selection) return new Board(project)
   const { assembly, manifestSha256 } = await readAssembly(project)
   const source = assembly?.sources.find(({ id }) => id === selection.sourceId)
+  if (source?.location === 'unresolved') {
+    throw new Refusal(409, 'not_imported', `"${source.name}" has not been imported into the project.`)
+  }
   if (manifestSha256 !== selection.manifestSha256 || source?.location !== 'project') {
     throw new Refusal(409, 'board_changed', 'The boards of this project have changed. Choose the board again.')
   }
@@ -158,7 +161,9 @@ export async function boardCalled(
   throw new Refusal(404, 'no_such_board', `There is no board "${name}", only ${namesOf(assembly)}.`)
 }
 
-const namesOf = ({ sources }: ProjectAssembly) => sources.map(({ name }) => name).join(', ')
+/** Of those that can be worked on. */
+const namesOf = ({ sources }: ProjectAssembly) =>
+  sources.flatMap(({ location, name }) => (location === 'project' ? [name] : [])).join(', ')
 
 /** Refuses the root of a product whose boards lie in folders of their own. */
 export async function refuseNoBoard({ project, selection, directory }: Board<ReadableProject>): Promise<void> {

@@ -72,6 +72,8 @@ test('agents read short answers, see pictures, and name boards', async ({ app })
   expect(added.text).toContain('such as "board":"Sensor"')
   expect((await call('circuit_build', { parts, board: 'Sensor' })).text).toMatch(/^Wrote boards\/sensor\//)
   expect((await call('design_inspect', { board: 'Sensor' })).text).toContain('3 parts')
+  const [, save = ''] = /route_apply (.*)\.$/.exec((await call('route_run', { board: 'Sensor' })).text ?? '') ?? []
+  expect((await call('route_apply', JSON.parse(save))).text).toMatch(/^The routed board is saved/)
   await Promise.all([call('export_bom'), call('export_pos'), call('export_pos', { board: 'Sensor' })])
   expect((await call('export_zip')).text).toMatch(/^Packed 1 file .*\n.*, bill of materials of this board alone\./)
   await call('schematic_edit', { parts: [{ ref: 'R1', value: '2k2' }], board: 'Sensor' })

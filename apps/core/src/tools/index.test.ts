@@ -66,7 +66,10 @@ test('the form of an answer follows from the tool', async ({ app }) => {
   const project = await app.core.projects.create({ name: 'Weather station' })
   const assembly = JSON.stringify({
     contract: 'tallvine.assembly.v1',
-    sources: [{ id: 'sensor', name: 'Sensor', location: 'project', directory: 'boards/sensor' }],
+    sources: [
+      { id: 'sensor', name: 'Sensor', location: 'project', directory: 'boards/sensor' },
+      { id: 'base', name: 'Base', location: 'unresolved', provenance: { path: 'base.kicad_pcb' } },
+    ],
     instances: [{ id: 's1', sourceId: 'sensor', name: 'Sensor 1' }],
   })
   await project.change((writer) => writer.write('tallvine.assembly.json', assembly))
@@ -86,6 +89,10 @@ test('the form of an answer follows from the tool', async ({ app }) => {
   expect(await call('where', { board: { ...board, manifestSha256: sha256('older') } })).toMatchObject([
     200,
     { result: { isError: true, text: 'The boards of this project have changed. Choose the board again.' } },
+  ])
+  expect(await call('where', { board: 'Base' })).toMatchObject([
+    200,
+    { result: { isError: true, text: '"Base" has not been imported into the project.' } },
   ])
   expect(await call('wait', { turns: 0 })).toEqual([200, { result: { text: 'Waited', json: { turns: 0 } } }])
   expect(await call('refuse', { board })).toEqual([

@@ -47,8 +47,11 @@ export const routeRun = defineTool({
     expectedSourceSha256,
   }),
   answer: RoutedNets,
-  forAgents: ({ runId: id, open, changed, tracks, vias, lifted, reasons, shorts, notes }) =>
-    [
+  forAgents({ runId: id, open, changed, tracks, vias, lifted, reasons, shorts, notes, drawing }) {
+    // A product has several boards.
+    const prefix = drawing.slice(0, -routeDrawingPath(id).length)
+    const call = JSON.stringify({ runId: id, ...(prefix && { board: prefix + PCB_PATH }) })
+    return [
       open.length === 0 ? 'All nets are joined.' : `Still open: ${open.join(', ')}.`,
       ...reasons,
       ...shorts.map((parts) => `Pads of ${parts} lie on each other: place them anew.`),
@@ -57,10 +60,11 @@ export const routeRun = defineTool({
       changed &&
         tracks + vias + lifted > 0 &&
         `New: ${tracks} tracks, ${vias} vias${lifted > 0 ? `; ${lifted} old ones are gone` : ''}.`,
-      changed ? `Save the board with route_apply {"runId":"${id}"}.` : 'There is nothing to save.',
+      changed ? `Save the board with route_apply ${call}.` : 'There is nothing to save.',
     ]
       .filter(Boolean)
-      .join('\n'),
+      .join('\n')
+  },
   summary: () => 'Route the board. The saved one stays as it is.',
   job: true,
   async run({ expectedSourceSha256: expected }, at) {

@@ -7,7 +7,7 @@ import * as z from 'zod'
 import { isPartsListOld } from '../../design/bill-of-materials.ts'
 import { boardState } from '../../design/board-state.ts'
 import { projectBoards } from '../../design/project-boards.ts'
-import { Board, boardsIn } from '../../projects/boards.ts'
+import { Board, boardsIn, readAssembly } from '../../projects/boards.ts'
 import { drawingSince, partsToAskFor } from '../../revisions/compare.ts'
 import { boardHistory, revisionNamed } from '../../revisions/revisions.ts'
 import { defineTool } from '../tool.ts'
@@ -33,8 +33,12 @@ export const boardList = defineTool({
         : []
       return [`${name}: ${path}`, ...state].join('\n')
     })
+    const { assembly } = await readAssembly(project)
+    const lacking = (assembly?.sources ?? []).flatMap(({ name, location }) =>
+      location === 'unresolved' ? [`${name}: not imported into the project yet.`] : [],
+    )
     const isOld = await isPartsListOld(project, signal)
-    return [...(await Promise.all(about)), ...(isOld ? [`${BOM_PATH} is out of date.`] : [])].join('\n\n')
+    return [...(await Promise.all(about)), ...lacking, ...(isOld ? [`${BOM_PATH} is out of date.`] : [])].join('\n\n')
   },
   readOnly: true,
   async run(_args, { project, projects }) {
