@@ -119,6 +119,25 @@ test('a case that carries its board already keeps its posts as they are', async 
   expect(note?.message).toContain('A copy of your case got 1 opening;')
 })
 
+test('a case with little room lies evenly around its board, whose socket reaches into the wall', async () => {
+  const tight = block([66, 46, 22], [-2, -2, 0]).subtract(block([62, 42, 21], [0, 0, 2]))
+  const source = stl(filed(tight))
+  const design = await laidAround(source)
+  expect(design.space).toMatchObject({ x: 99, y: 49, width: 62, depth: 42 })
+  expect(await errorsOf(design, source)).toEqual([])
+})
+
+test('what is pressed from below is named, for the floor of an own case stays as it is', async () => {
+  const button = `(footprint "Button_Switch_SMD:SW_Push" (layer "B.Cu") (at 130 70) (property "Reference" "SW1" (at 0 0) (layer "B.SilkS"))
+    (pad "1" smd rect (at -2 0) (size 1 1) (layers "B.Cu" "B.Paste")) (pad "2" smd rect (at 2 0) (size 1 1) (layers "B.Cu" "B.Paste")))`
+  const pressed = boardFeatures(readBoard(BOARD.replace(/\)$/, `${button})`)))
+  const source = stl(filed(box()))
+  const { boards, ...question } = questionOf(await laidAround(source), source)
+  const { report } = await checkDesign({ ...question, boards: boards.map((one) => ({ ...one, features: pressed })) })
+  const notes = report.issues.flatMap(({ code, message }) => (code === 'shell-coverage' ? message : []))
+  expect(notes.join()).toContain('The floor got no openings, although these are reached or seen from below: SW1.')
+})
+
 test("what somebody's case doesn't allow is told", async () => {
   const source = stl(filed(box()))
   const design = await laidAround(source)

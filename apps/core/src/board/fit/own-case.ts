@@ -65,7 +65,7 @@ export async function ownCase(
         ...question.boards.flatMap((board) => collisions(build, solid, board)),
         ...(room.isShut && isOnePiece(build, whole) ? [issue('review', 'assembly-obstruction', SHUT)] : []),
         ...askedChecks(library, build, { base: solid }, question, { posts, models, isOpen: room.isOpen }),
-        issue('review', 'shell-coverage', [summary(added), ...underLid(question)].join(' ')),
+        issue('review', 'shell-coverage', [summary(added), ...leftShut(question)].join(' ')),
       ],
     }
   })
@@ -103,13 +103,19 @@ const SHUT =
 const isOnePiece = (build: Builder, solid: Manifold) =>
   build.pieces(solid).filter((piece) => piece.volume() > 0).length === 1
 
-/** Nobody knows what the lid is like. */
-function underLid({ boards }: FitQuestion): string[] {
-  const refs = boards.flatMap(({ placed }) => placed.upright.flatMap(({ ref, bottom }) => (bottom ? [] : ref)))
-  return refs.length > 0
-    ? [`The lid got no openings, although these are reached or seen from above: ${listed(refs)}.`]
-    : []
-}
+/** Nobody knows what the lid is like, and the floor is cut for nobody who hasn't asked for it. */
+const leftShut = ({ boards }: FitQuestion): string[] =>
+  [
+    { where: 'lid', from: 'above', isBottom: false },
+    { where: 'floor', from: 'below', isBottom: true },
+  ].flatMap(({ where, from, isBottom }) => {
+    const refs = boards.flatMap(({ placed }) =>
+      placed.upright.flatMap(({ ref, bottom }) => (bottom === isBottom ? ref : [])),
+    )
+    return refs.length > 0
+      ? [`The ${where} got no openings, although these are reached or seen from ${from}: ${listed(refs)}.`]
+      : []
+  })
 
 /** Parts that stand in the material of the case. */
 function collisions(build: Builder, solid: Manifold, { path, rooms, placed }: SeenBoard): EnclosureFitIssue[] {

@@ -80,6 +80,7 @@ function outside(board: SeenBoard, { design, inner, clearance }: FitQuestion): E
   const ways = [
     'move the board',
     ...(design.mode === 'generated' ? ['enlarge the case'] : []),
+    ...(design.mode === 'imported' && -least < clearance ? ['lower the minimum clearance'] : []),
     ...(shutIn.length > 0 ? [`open the wall before ${listed(shutIn)}`] : []),
   ]
   const message = `${path}: ${mm(-least)} mm more room is needed for ${names}. What helps: ${ways.join(', or ')}.`

@@ -27,14 +27,19 @@ export function caseAroundBoards(
     height: rounded(room.maxZ - room.minZ),
   }
   const taken = roomOf(boards, space.clearance)
-  if (isAround(room, taken)) {
+  // Where there is little room, what is plugged in from outside reaches into the wall.
+  const kept = roomOf(boards, space.clearance, design.openings)
+  if (isAround(room, kept)) {
     const [x, y, floor] = [room.minX, room.minY, room.minZ].map(rounded) as [number, number, number]
     return { ...design, confirmed: false, space: { ...space, ...size, x, y, floor } }
   }
   const walls = new Set(design.openings.map(({ wall }) => wall))
   const start = (low: Edge & `min${string}`, high: Edge & `max${string}`, length: number) => {
-    if (walls.has(low) === walls.has(high)) return rounded((taken[low] + taken[high] - length) / 2)
-    return rounded(walls.has(low) ? taken[low] - BESIDE : taken[high] + BESIDE - length)
+    const middle = (taken[low] + taken[high] - length) / 2
+    const atWall = walls.has(low) ? taken[low] - BESIDE : taken[high] + BESIDE - length
+    const play = Math.min(BESIDE, (length - kept[high] + kept[low]) / 2)
+    const wanted = walls.has(low) === walls.has(high) ? middle : atWall
+    return rounded(Math.min(kept[low] - play, Math.max(kept[high] + play - length, wanted)))
   }
   const x = start('minX', 'maxX', size.width)
   const y = start('minY', 'maxY', size.depth)
@@ -48,11 +53,18 @@ export function caseAroundBoards(
   return { ...design, confirmed: false, source: { ...source, position }, space: { ...space, ...size, x, y, floor } }
 }
 
-/** What boards take with their parts, and with the posts on which they lie. */
-function roomOf(boards: readonly EnclosureBoardInput[], clearance: number): Room {
+/** What boards take with their parts, without those before `openings`, and with the posts on which they lie. */
+function roomOf(
+  boards: readonly EnclosureBoardInput[],
+  clearance: number,
+  openings: EnclosureDesign['openings'] = [],
+): Room {
   const boxes = boards.map(({ placement, features, modelBounds }): Room => {
     const parts = enclosureComponents(features)
-    const box = boxAround([features.outline, ...parts.map(({ bounds }) => bounds)])
+    const isOpen = (ref: string) => openings.some((one) => one.boardPath === placement.path && one.ref === ref)
+    // What only tells how low the floor has to lie has no name.
+    const inside = parts.filter(({ ref }) => ref !== '' && !isOpen(ref))
+    const box = boxAround([features.outline, ...inside.map(({ bounds }) => bounds)])
     const lowest = Math.max(-(modelBounds?.minZ ?? 0), ...parts.map(({ bottom, heightMm }) => (bottom ? heightMm : 0)))
     const deepest = Math.max(BELOW, lowest + Math.max(1, clearance))
     const { z } = placement
