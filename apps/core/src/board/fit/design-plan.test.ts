@@ -47,6 +47,19 @@ test('a socket that is too near to a closed wall needs an opening as much as roo
   expect(await messageFor('external')).toBeUndefined()
 })
 
+test.each([
+  ['inside', {}, []],
+  ['in a wall', { x: usual.space.x - 1 }, ['error']],
+  ['in the lid', { height: 60 }, ['error']],
+  ['beside the case', { x: usual.space.x + usual.space.width + 5 }, ['review']],
+])('what room is kept for lies in the case: a battery %s', async (_where, place, severities) => {
+  const { x, y, floor: z } = usual.space
+  const battery = { name: 'Battery', x, y, z, width: 10, depth: 10, height: 1, ...place }
+  const { report } = await checkDesign(questionOf({ ...usual, obstacles: [battery] }))
+  const about = report.issues.filter(({ message }) => /^Battery (reaches into|lies outside)/.test(message))
+  expect(about.map(({ severity }) => severity)).toEqual(severities)
+})
+
 test('no thin bridge stays between an opening and the rim', () => {
   const { space } = usual
   const isOpenAbove = (below: number) => {

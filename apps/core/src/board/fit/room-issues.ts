@@ -1,8 +1,9 @@
+import { grown } from '@orvenix/common/polygons'
 import type { EnclosureFitIssue } from '@orvenix/model/enclosure-fit'
 import { enclosureFitsSizeLimit } from '@orvenix/model/enclosure-lid-screws'
 import { connectorAccess } from '@orvenix/model/enclosure-ports'
 import { listed } from '../case/case-warnings.ts'
-import { clashes, type FitQuestion, issue, mm, type NamedRoom, roomOf, type SeenBoard } from './issues.ts'
+import { clashes, type FitQuestion, issue, mm, type NamedRoom, roomOf, type SeenBoard, tooNear } from './issues.ts'
 
 /** Whether boards, parts and obstacles have room in the case. */
 export function roomIssues(question: FitQuestion): EnclosureFitIssue[] {
@@ -30,8 +31,27 @@ export function roomIssues(question: FitQuestion): EnclosureFitIssue[] {
         return [issue('error', 'obstacle', `${board.path}: ${obstacle.name} is in the way of ${names}.`, found)]
       }),
     ),
+    ...strayObstacles(question),
     ...sizeIssues(question),
   ]
+}
+
+/** What has no part in the case may lie beside it, but then nobody has made room for it. */
+function strayObstacles({ design, inner }: FitQuestion): EnclosureFitIssue[] {
+  const { floor, height, lid, wall } = design.space
+  const whole = { ...grown(inner, wall), minZ: 0, maxZ: floor + height + lid }
+  return design.obstacles.map(roomOf).flatMap((room) => {
+    const { name, minX, minY, maxX, maxY, minZ, maxZ } = room
+    const gaps = [minX - inner.minX, minY - inner.minY, inner.maxX - maxX, inner.maxY - maxY]
+    if (Math.min(...gaps, minZ - floor, floor + height - maxZ) > -1e-3) return []
+    return tooNear(room, whole, 0)
+      ? [issue('error', 'outside-space', `${name} reaches into the case itself. Move it, or enlarge the case.`, [room])]
+      : [
+          issue('review', 'outside-space', `${name} lies outside the case. If it belongs inside, enlarge the case.`, [
+            room,
+          ]),
+        ]
+  })
 }
 
 function sizeIssues({ design }: FitQuestion): EnclosureFitIssue[] {
