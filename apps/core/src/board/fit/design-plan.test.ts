@@ -60,6 +60,22 @@ test.each([
   expect(about.map(({ severity }) => severity)).toEqual(severities)
 })
 
+test.each([
+  ['room', 10, -90, []],
+  ['another board before it', 3, -90, ['J1 needs room for itself and its cable, and there is another board']],
+  ['a wall before it', 10, -72, ['J1 needs room for itself and its cable, and there is a wall']],
+])('the plug of a cable between boards has %s', async (_what, gap, x, said) => {
+  const [placement] = usual.boards
+  const other = { ...placement!, path: 'other.kicad_pcb', x: placement!.x - 60 - gap }
+  const ends = [placement!, other].map(({ path }) => ({ boardPath: path, ref: 'J1' }))
+  const cable = { id: 'cable', from: ends[0]!, to: ends[1]!, length: 200, slack: 10 }
+  const space = { ...usual.space, x, width: 200 }
+  const design = { ...usual, space, boards: [placement!, other], openings: [], connections: [cable] }
+  const { report } = await checkDesign(questionOf(design))
+  const found = report.issues.filter(({ code }) => code === 'plug-collision')
+  expect(found.map(({ message }) => message)).toEqual(said.map((text) => expect.stringContaining(text)))
+})
+
 test('no thin bridge stays between an opening and the rim', () => {
   const { space } = usual
   const isOpenAbove = (below: number) => {

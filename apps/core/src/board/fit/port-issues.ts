@@ -13,6 +13,8 @@ import { spanOf } from '../case/sides.ts'
 import { connectorBehind } from './design-plan.ts'
 import { type FitQuestion, issue, mm, portName, roomOf, type SeenBoard, tooNear } from './issues.ts'
 
+/** What the flattest plugs take with the bend of their cable. */
+const PLUG_ROOM = 5
 /** Narrower webs between openings break. */
 const THINNEST_WEB = 2
 
@@ -24,6 +26,7 @@ export function portIssues(question: FitQuestion, shutIn?: ReadonlySet<string>):
     ...boards.flatMap((board) => externalPorts(board, design, shutIn)),
     ...plugIssues(question),
     ...cableIssues(question),
+    ...crampedPlugs(question),
   ]
 }
 
@@ -42,6 +45,29 @@ function cableIssues({ design, boards }: FitQuestion): EnclosureFitIssue[] {
     if (!reachable) return say('error', 'cable-length', `${name} needs ${mm(required ?? 0)} mm and has ${mm(length)}.`)
     return routing ? [] : say('review', 'cable-routing', `${name} was measured straight: it has no thickness yet.`)
   })
+}
+
+const isWired = ({ connections = [] }: EnclosureDesign, path: string, ref: string): boolean =>
+  connections.some(({ from, to }) => [from, to].some((end) => end.boardPath === path && end.ref === ref))
+
+/** Cables between boards: their plugs need some room before connectors that lie flat. */
+function crampedPlugs({ design, boards, inner }: FitQuestion): EnclosureFitIssue[] {
+  return boards.flatMap(({ path, placed, rooms }) =>
+    placed.connectors.flatMap(({ ref, edge }): EnclosureFitIssue | [] => {
+      const body = rooms.find(({ name }) => name === ref)
+      if (!body || !isWired(design, path, ref)) return []
+      const face = body[edge]
+      const outwards = edge === 'minX' || edge === 'minY' ? -1 : 1
+      const before = { ...body, [edge]: face + outwards * PLUG_ROOM }
+      const others = boards.flatMap((other) => (other.path === path ? [] : other.rooms))
+      const isOpen = design.openings.some((opening) => opening.boardPath === path && opening.ref === ref)
+      const isAtWall = !isOpen && (inner[edge] - face) * outwards < PLUG_ROOM
+      const other = others.find((room) => tooNear(before, room, 0))
+      if (!isAtWall && !other) return []
+      const text = `${path}: the plug of ${ref} needs room for itself and its cable, and there is ${other ? 'another board' : 'a wall'} less than ${PLUG_ROOM} mm before it.`
+      return issue('review', 'plug-collision', text, [body])
+    }),
+  )
 }
 
 function openingIssues({ design, boards, inner }: FitQuestion): EnclosureFitIssue[] {
@@ -98,10 +124,7 @@ function externalPorts(
       issue(severity, code, `${path}: ${text}`, at)
     if (connectorAccess(design, path, connector) === 'internal') {
       const isShutIn = isBehindCase || (design.mode === 'generated' && placed.connectors.some((one) => one.ref === ref))
-      const isInUse = design.connections?.some((cable) =>
-        [cable.from, cable.to].some((end) => end.boardPath === path && end.ref === ref),
-      )
-      return !isShutIn || chosen || isInUse
+      return !isShutIn || chosen || isWired(design, path, ref)
         ? []
         : [
             say(
