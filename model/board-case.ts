@@ -52,8 +52,7 @@ export const BoardCaseParams = z.object({
 })
 export type BoardCaseParams = z.infer<typeof BoardCaseParams>
 
-/** A case that was made for a board. */
-export const BoardCase = z.object({
+const CaseOfBoard = z.object({
   contract: z.object({ name: z.literal('orvenix.enclosure'), version: z.literal('2.0.0') }),
   /** The board's SHA-256 at that time; what follows is as it was then, too. */
   pcbRevision: Hash,
@@ -101,6 +100,11 @@ export const BoardCase = z.object({
   intended: z.array(z.string()).optional(),
   /** The files of the case as they were made, from the folder of its board. Cases of earlier versions don't tell. */
   files: z.array(z.object({ path: AssemblyRelativePath, sha256: Hash })).optional(),
+})
+
+/** A case that was made for a board, with the same for each other one that lies in it. */
+export const BoardCase = CaseOfBoard.extend({
+  others: z.array(CaseOfBoard.extend({ boardPath: AssemblyRelativePath })).optional(),
 })
 export type BoardCase = z.infer<typeof BoardCase>
 

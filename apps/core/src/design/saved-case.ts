@@ -6,6 +6,7 @@ import { misfits } from '../board/case/misfits.ts'
 import { placeBoard } from '../board/case/placed-board.ts'
 import type { MadeFile } from '../board/fabrication/made-file.ts'
 import type { Board } from '../projects/boards.ts'
+import type { Project } from '../projects/project.ts'
 import { caseBoard } from './case-boards.ts'
 
 /** Where a board, its case and the record of that lie, from the board's folder. All files of the case begin with `stem`. */
@@ -53,8 +54,27 @@ export async function caseStanding(
     )
     return { issues, isOutdated: false }
   }
-  const seen = await caseBoard(board.project, board.prefix + pcbName)
-  if (!seen) return { made, issues: ['The board of this case is missing.'], isOutdated: true }
-  const issues = misfits(made, made.placement ? placeBoard(seen.features, made.placement) : seen.features)
-  return { made, issues, isOutdated: issues.length > 0 && seen.fit.pcbRevision !== made.pcbRevision }
+  const { project, prefix } = board
+  const [own, ...others] = await Promise.all([
+    fitOf(made, project, prefix + pcbName),
+    ...(made.others ?? []).map(async ({ boardPath, ...other }) => {
+      const fit = await fitOf(other, project, boardPath)
+      return { ...fit, issues: fit.issues.map((message) => `${boardPath}: ${message}`) }
+    }),
+  ])
+  const misfitting = [own, ...others].filter(({ issues }) => issues.length > 0)
+  return {
+    made,
+    issues: misfitting.flatMap(({ issues }) => issues),
+    isOutdated: misfitting.some(({ isChanged }) => isChanged),
+  }
+}
+
+/** How one of the boards in a case fits it now, and whether it has changed since. */
+async function fitOf(made: BoardCase, project: Project, path: string) {
+  const seen = await caseBoard(project, path)
+  if (!seen) return { issues: ['The board of this case is missing.'], isChanged: true }
+  const { features, fit } = seen
+  const issues = misfits(made, made.placement ? placeBoard(features, made.placement) : features)
+  return { issues, isChanged: fit.pcbRevision !== made.pcbRevision }
 }

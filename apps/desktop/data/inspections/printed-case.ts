@@ -24,7 +24,9 @@ export async function inspectPrintedCase(client: CoreClient, projectId: string):
     const { alignment, outerMm } = EnclosureToolResult.parse(pcbToolJson(reply))
     if (!alignment) return state
     if (!outerMm) return 'artifact-changed'
-    return state === 'changed' && alignment.ok ? 'fits' : state
+    // Another board in the same case may have changed.
+    if (!alignment.ok) return 'changed'
+    return state === 'changed' ? 'fits' : state
   } catch {
     return state
   }

@@ -108,8 +108,8 @@ export const pending = issue('review', 'verification-pending', 'The shape is the
 
 export interface DesignOrder extends CaseQuestion {
   madeAt: string
-  /** The project's own board without the measures of its parts. */
-  estimated: BoardFeatures | undefined
+  /** Each board without the measures of its parts. */
+  estimated: (BoardFeatures | undefined)[]
 }
 
 /** What is printed and what CAD programs read. They show the real thing, so their y points up. */
@@ -133,7 +133,11 @@ export async function buildDesign({
   const plan = planDesign(design, boards)
   const [base, lid] = await caseSolids(plan)
   if (!base || !lid) throw new Error('The case came out empty.')
-  const own = boards.find(({ placement }) => placement.path === PCB_PATH)
+  const records = boards.map((board, index) => ({
+    ...recordOf(board, plan, estimated[index]),
+    boardPath: board.placement.path,
+  }))
+  const own = records.find(({ boardPath }) => boardPath === PCB_PATH)
   return {
     files: [
       { name: '.stl', data: stl(base) },
@@ -141,11 +145,11 @@ export async function buildDesign({
       { name: '.step', data: stepFile('enclosure', [base, lid], madeAt) },
       { name: '.svg', data: caseDrawing(plan) },
     ],
-    ...(own && { about: recordOf(own, plan, estimated) }),
+    ...(own && { about: { ...own, others: records.filter((one) => one !== own) } }),
   }
 }
 
-/** As the project's own board sees the case, whatever else is in it. */
+/** As one board sees the case, whatever else is in it. */
 function recordOf(
   { placement, features, fit }: DesignBoard,
   plan: CasePlan,

@@ -94,7 +94,7 @@ test.each<[string, Manifold, { scale?: number; isStep?: boolean }]>([
   const { min, max } = solid.boundingBox()
   expect(report.outsideSize?.width).toBeCloseTo(max[0] - min[0], 1)
 
-  const { files } = await buildDesign({ ...questionOf(design, source), madeAt, estimated: undefined })
+  const { files } = await buildDesign({ ...questionOf(design, source), madeAt, estimated: [] })
   expect(files.map(({ name }) => name)).toEqual(['.stl', '.step'])
   // What is printed shows the real thing, whose y points up.
   const asPrinted = existingCase(files[0]!.data as Uint8Array, { ...design.source!, scale: 1, position: [0, 0, 0] })

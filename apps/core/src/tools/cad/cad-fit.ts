@@ -222,10 +222,9 @@ async function build({ design, expectedRevision }: Asked<'build'>, at: ToolConte
   const { report } = await inWorker('checkDesign', { design, boards, source, shapes }, at.signal)
   const [stop] = report.issues.filter(({ severity }) => severity === 'error')
   if (stop) throw new Error(`This case can't be built yet. ${stop.message}`)
-  const own = boards.some(({ placement }) => placement.path === PCB_PATH)
-  const estimated = own ? await caseBoard(at.project, PCB_PATH, false) : undefined
+  const estimates = await Promise.all(boards.map(({ placement }) => caseBoard(at.project, placement.path, false)))
   const madeAt = timestamp()
-  const order = { design, boards, source, madeAt, estimated: estimated?.features }
+  const order = { design, boards, source, madeAt, estimated: estimates.map((board) => board?.features) }
   const { files: made, about } = await inWorker('buildDesign', order, at.signal)
   const files = [
     ...made.map(({ name, data }) => ({ name: `${posix.basename(stem)}${name}`, data: bytes(data) })),
@@ -244,7 +243,7 @@ async function build({ design, expectedRevision }: Asked<'build'>, at: ToolConte
       if (isOfOwnBoard) Object.assign(next, at.board.output(stem + name, data, 'pcb', inputs))
       else Object.assign(next, { [stem + name]: data, [receiptPath(stem + name)]: null })
     }
-    // It tells of the project's own board in a case that was made for it; others have none.
+    // It is kept for the project's own board, in a case that was made for it.
     next[spec] = about ? caseFile(about, stem, made) : null
     next[ENCLOSURE_ARCHIVE_PATH] = buildZip(files, new Date(madeAt))
     await writer.replaceAll(next)

@@ -10,6 +10,7 @@ import { expect, vi } from 'vitest'
 import type * as z from 'zod'
 import { test } from '../../../../../tests/served-routes.ts'
 import { inspectEnclosureSourceRevision } from '../../../../desktop/data/inspections/board-revisions.ts'
+import { inspectPrintedCase } from '../../../../desktop/data/inspections/printed-case.ts'
 import { enclosureErrorMessage } from '../../../../desktop/ui/widgets/enclosure-error-message.ts'
 import { defaultEnclosureDesign } from '../../../../desktop/ui/enclosure/geometry/default-design.ts'
 import { runTool } from '../../../../desktop/data/connection/run-tool.ts'
@@ -171,6 +172,29 @@ test('a case is designed around a board, kept, built and opened again', async ({
   const left = (await client.getProject(id)).files.map((file) => file.path)
   expect(left).toContain('exports/enclosure.stl')
   for (const name of ['enclosure.json', 'exports/enclosure-lid.stl']) expect(left).not.toContain(name)
+})
+
+test('a case for two boards tells when either has changed', async ({ app: { client } }) => {
+  const { id } = await client.createProject('Lamp')
+  const [other, call] = ['lamp/board.kicad_pcb', { projectId: id }]
+  for (const path of [PCB, other]) await client.writeFile(id, path, board(15))
+  const fit = async (action: CadFitAction, more = {}) =>
+    record(record(await client.callTool('cad_fit', { ...call, action, ...more }))?.['json'])!
+  const usual = defaultEnclosureDesign(CadFitAnswers.status.parse(await fit('status')).board!)
+  const design = {
+    ...usual,
+    space: { ...usual.space, width: usual.space.width + 55 },
+    boards: usual.boards.flatMap((one) => [one, { ...one, path: other, x: 55 }]),
+    mounts: [],
+  }
+  const { revision } = await fit('preview', { design })
+  await fit('build', { design, expectedRevision: revision })
+  expect(await inspectPrintedCase(client, id)).toBe('unchanged')
+  await client.writeFile(id, other, board(17))
+  const { alignment } = EnclosureToolResult.parse(record(await client.callTool('cad_enclosure', call))?.['json'])
+  const issues = [{ message: `${other}: H1 lies 2 mm beside its screw post.` }]
+  expect(alignment).toEqual({ ok: false, stale: true, issues })
+  expect(await inspectPrintedCase(client, id)).toBe('changed')
 })
 
 /** From where to where the triangles of an STL file lie. */
