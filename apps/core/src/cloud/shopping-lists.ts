@@ -45,7 +45,9 @@ export class ShoppingLists {
 
   async read(project: Project): Promise<ShoppingList> {
     const path = this.#pathOf(project)
-    return { cart: (await CARTS.read(await this.#core.cloud.files(), path)) ?? null }
+    const cart = await CARTS.read(await this.#core.cloud.files(), path)
+    const { name } = await this.#core.projects.manifest(project) // it may have been renamed since the list was begun
+    return { cart: cart ? { ...cart, name } : null }
   }
 
   /** Begins an empty list. One that is there already stays. */

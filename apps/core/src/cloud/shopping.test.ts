@@ -20,7 +20,8 @@ test('two people change one list, and neither takes back what the other has save
   const items = async () => (await client.shoppingList(id)).cart?.items
   expect(await client.shoppingList(id)).toEqual({ cart: null })
   await client.createShoppingList(id)
-  expect(await client.shoppingList(id)).toMatchObject({ cart: { name: 'Lamp', items: [], repos: [] } })
+  await client.updateProject(id, { name: 'Night lamp' })
+  expect(await client.shoppingList(id)).toMatchObject({ cart: { name: 'Night lamp', items: [], repos: [] } })
 
   await Promise.all(['LM358', 'NE555'].map((mpn) => client.addShoppingItems(id, [{ mpn, quantity: 2 }])))
   const [first] = (await items()) ?? []
