@@ -22,12 +22,13 @@ const board = (more: Partial<LocalContributionBoard>): LocalContributionBoard =>
 async function designFiles(role: LocalContributionState['role'], boards: LocalContributionBoard[]) {
   const state: LocalContributionState = { projectId: 'garden', role, boards }
   const publish = vi.fn<() => unknown>(() => ({}))
+  const read = vi.fn<() => unknown>(() => state)
   const core = coreThat((request) => {
     if (request.startsWith('PUT')) return publish()
-    return request.startsWith('POST') ? { id: 'copy', name: 'Lamp copy' } : state
+    return request.startsWith('POST') ? { id: 'copy', name: 'Lamp copy' } : read()
   })
   await render(<ContributionsDialog projectId="p" onClose={() => {}} />, core.options)
-  return { state, publish, requests: core.requests }
+  return { state, publish, read, requests: core.requests }
 }
 
 const button = (name: string) => page.getByRole('button', { name, exact: true })
@@ -71,4 +72,15 @@ test('viewers get no editable copy, and a board without files nothing to publish
   await expect.element(page.getByText(/^You have Viewer access/)).toBeVisible()
   await expect.element(page.getByText('No local design files')).toBeVisible()
   await expect.element(button('Get latest copy')).not.toBeInTheDocument()
+})
+
+test('whoever is shut out is no longer told what he may do', async () => {
+  const { publish, read } = await designFiles('viewer', [board({})])
+  await expect.element(page.getByText(/^You have Viewer access/)).toBeVisible()
+  const refusal = Response.json({ error: 'No such project is shared with this account.' }, { status: 404 })
+  for (const answer of [publish, read]) answer.mockReturnValue(refusal)
+  await button('Share files').click()
+  await button('Share files').click()
+  await expect.element(page.getByText(/^No such project/)).toBeVisible()
+  await expect.element(page.getByText(/^You have Viewer access/)).not.toBeInTheDocument()
 })

@@ -40,8 +40,8 @@ function ContributionsForAccount({ projectId, onClose, fallbackFocus }: Props) {
   const [notice, setNotice] = useState<{ text: string; sourceId?: string } | null>(null)
   const [confirmedId, setConfirmedId] = useState<string | null>(null)
 
-  const { data } = contributions
-  const boards = contributions.isError ? undefined : data?.boards
+  const data = contributions.isError ? undefined : contributions.data
+  const boards = data?.boards
   const isBusy = publishingId !== null || copying.importedId !== null
   const failure = error ?? copying.error ?? contributions.error
 
