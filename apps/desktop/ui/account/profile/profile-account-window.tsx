@@ -1,6 +1,8 @@
+import { isLoopback } from '@orvenix/common/loopback'
 import type { AuthState } from '@orvenix/model/sign-in'
 import { useAuthState, useSignInPolling } from '../../../data/accessors/sign-in.ts'
 import { cloudAccountId, useAuthStore } from '../../../data/connection/auth-store.ts'
+import { useCore } from '../../../data/connection/provider.tsx'
 import { Button } from '../../kit/button.tsx'
 import { Dialog } from '../../kit/popups/dialog.tsx'
 import { Badge, Spinner } from '../../kit/marks.tsx'
@@ -31,6 +33,7 @@ export function ProfileAccountWindow({ onShared }: { onShared: () => void }) {
   const reason = useUiStore((ui) => ui.profileReason)
   const auth = useAuthState()
   const pollingFails = useSignInPolling()
+  const isHere = isLoopback(useCore().baseUrl)
   const actions = useAccountActions()
   const { isBusy } = actions
   const status = accountStatus(state, reason)
@@ -96,8 +99,9 @@ export function ProfileAccountWindow({ onShared }: { onShared: () => void }) {
           </Callout>
         )}
         <p className="zq-hint">
-          Local projects and edits stay on this device when you sign out or switch accounts. They aren’t transferred to
-          the next account.
+          {isHere
+            ? 'Local projects and edits stay on this device when you sign out or switch accounts. They aren’t transferred to the next account.'
+            : 'This is the account of your computer. Whoever signs out here is signed out there, too, and can only sign in again at the computer itself.'}
         </p>
         <div className="flex flex-col gap-3 border-t border-line pt-3">
           <SharedProjects busy={isBusy} onOpen={onShared} />

@@ -7,6 +7,8 @@ import { coreThat } from '../../../../../tests/answering-core.tsx'
 import { fillScreens } from '../../../../../tests/page-screens.tsx'
 import { type AppHost, nullHost } from '../../../bridge/contract/app-host.ts'
 import { useAuthStore } from '../../../data/connection/auth-store.ts'
+import { CoreClient } from '../../../data/connection/client.ts'
+import { CoreProvider } from '../../../data/connection/provider.tsx'
 import { useRunsStore } from '../../../data/connection/runs-store.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { ProfileAccountDialog } from './profile-account-dialog.tsx'
@@ -91,6 +93,18 @@ test('a session that was turned away is replaced, and then nothing speaks of it 
   cloud.state = account('mira')
   await expect.element(button('Switch account')).toBeVisible()
   await expect.element(page.getByRole('alert')).not.toBeInTheDocument()
+})
+
+test('on a phone, signing out says that it locks the user out until he is at the computer', async () => {
+  const fetch = () => Promise.resolve(Response.json(account('mira')))
+  const client = new CoreClient({ baseUrl: 'http://192.168.1.5:47820', token: 't', fetch })
+  await render(
+    <CoreProvider client={client} subscribe={() => ({ close() {} })}>
+      <ProfileAccountDialog />
+    </CoreProvider>,
+  )
+  useUiStore.getState().setProfileOpen(true)
+  await expect.element(page.getByText(/can only sign in again at the computer itself/)).toBeVisible()
 })
 
 test('in local mode, signing in says which agent it stops, and restarts the core service without it', async () => {
