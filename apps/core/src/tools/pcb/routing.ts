@@ -218,9 +218,9 @@ export const routeApply = defineTool({
       if (!candidate) throw new Error('This routing run has no candidate.')
       if ((args.expectedPcbRevision ?? run.startingPcbRevision) !== run.startingPcbRevision)
         throw new Error('This run has routed another PCB.')
-      await expectedPcb(board, run.startingPcbRevision)
+      await expectedPcb(board)
       if ((await doubtsAbout(board, proofOfRouting(run))).length > 0) {
-        throw new Error('The rules of the board have changed since this run. Route the board again.')
+        throw new Error('The board or its rules have changed since this run. Route it again.')
       }
       const pcbPath = board.prefix + PCB_PATH
       const kept = await replaceFiles(project, writer, 'routing', { [pcbPath]: candidate.data })
