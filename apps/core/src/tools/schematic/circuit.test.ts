@@ -83,7 +83,11 @@ test('a circuit becomes a schematic and a board without faults, and keeps its pl
     { ref: 'R1', value: '2k2', fields: { MPN: 'RC0603' } },
     { ref: 'R2', value: '10k', pins: ['+5V', lamp], block: 'Blinker' },
   ]
-  const notes = [expect.stringContaining('R2 came onto the board'), expect.stringMatching(/^Open now: .*Route/)]
+  const notes = [
+    'There already, with other values: R1 1k.',
+    expect.stringContaining('R2 came onto the board'),
+    expect.stringMatching(/^Open now: .*Route/),
+  ]
   expect(await call('circuit_build', { parts: changes, remove: ['C1'] })).toMatchObject({ parts: 5, nets: 5, notes })
   expect((await parts()).get('R1')).toMatchObject({ ...moved.position, angle: moved.rotation })
   const after = await symbols()
