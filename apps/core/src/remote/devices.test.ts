@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process'
 import { readdir } from 'node:fs/promises'
 import { request } from 'node:http'
 import { PairClaim, type PairClaimResult, type PairingOffer } from '@orvenix/model/devices'
@@ -54,6 +55,32 @@ test('a device gets in with the code that is shown, once, until it is shut out',
   expect((await events.read()).done).toBe(true)
   expect((await ask('/projects', { token: deviceToken })).status).toBe(401)
 })
+
+test.skipIf(process.platform !== 'linux')(
+  'a full disk shuts no device out, and lets none in',
+  async ({ app, onTestFinished: after }) => {
+    vi.spyOn(console, 'error').mockImplementation(() => {})
+    const ask = elsewhere(app)
+    const { pairingToken } = await app.read('/v1/devices/pair/start', { method: 'POST' })
+    const claim = { method: 'POST', json: { pairingToken, label: 'Phone' } }
+    const { deviceToken: token } = (await (await ask('/v1/devices/pair/claim', claim)).json()) as PairClaimResult
+    const { remote } = app.core
+    await remote.serve(createRemoteApp(app.core))
+    after(() => remote.close())
+    const { server, port } = await listen(createRemoteApp(app.core), 0)
+    server.close() // so this one is free
+    const allowFilesOf = (size: string) => execFileSync('prlimit', ['--pid', `${process.pid}`, `--fsize=${size}:`])
+    allowFilesOf('0')
+    try {
+      expect((await ask('/projects', { token })).status).toBe(200)
+      const json = { remote: { enabled: true, host: '127.0.0.1', port } }
+      expect((await app.ask('/settings', { method: 'PATCH', json })).status).toBe(500)
+      expect(await remote.status()).toMatchObject({ enabled: false })
+    } finally {
+      allowFilesOf('unlimited')
+    }
+  },
+)
 
 test('what a device is still sending when it is shut out is not saved', async ({ app }) => {
   vi.spyOn(console, 'error').mockImplementation(() => {})

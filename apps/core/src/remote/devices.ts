@@ -12,6 +12,7 @@ import {
 } from '@orvenix/model/devices'
 import * as z from 'zod'
 import { isLongAgo, now, timestamp } from '../base/clock.ts'
+import { logError } from '../base/log-error.ts'
 import type { EventHub } from '../base/events.ts'
 import { Refusal } from '../base/refusal.ts'
 import { storedRecord, type StoredRecord } from '../base/stored-record.ts'
@@ -102,7 +103,11 @@ export class Devices {
     const device = devices.find(({ tokenSha256 }) => tokenSha256 === wanted)
     if (!device) return undefined
     if (!device.lastSeenAt || isLongAgo(Date.parse(device.lastSeenAt), SEEN_EVERY_MS)) {
-      this.#stored.set(devices.map((other) => (other === device ? { ...device, lastSeenAt: timestamp() } : other)))
+      try {
+        this.#stored.set(devices.map((other) => (other === device ? { ...device, lastSeenAt: timestamp() } : other)))
+      } catch (error) {
+        logError(error) // a full disk shuts nobody out
+      }
     }
     return withoutToken(device)
   }

@@ -29,7 +29,13 @@ export const settingsRoutes = ({ settings, remote }: Pick<Core, 'settings' | 're
       if (isElsewhere) throw localOnly()
       return oneAtATime(async () => {
         await remote.follow(changed(changes).remote)
-        return c.json(change(changes))
+        try {
+          return c.json(change(changes))
+        } catch (error) {
+          // What can't be saved doesn't hold: nobody may come in who isn't meant to.
+          await remote.follow(settings.get().remote)
+          throw error
+        }
       })
     })
     .put('/settings/agent-preference', async (c) => {
