@@ -14,6 +14,7 @@ import { withLostWires } from './lost-wires.ts'
 import type { LibraryEntry } from './parts/find-parts.ts'
 import { FootprintLibrary, type FootprintSource } from './parts/footprint-library.ts'
 import { SymbolLibrary, type SymbolSource } from './parts/symbol-library.ts'
+import { otherNumbers } from './parts/other-numbers.ts'
 import { refuseUnknownNames } from './parts/unknown-names.ts'
 import { NET_NAMES_PATH, netNames, type SavedCircuit, savedCircuit, savedNames } from './saved-circuit.ts'
 import { drawCircuit } from './sheet/draw-circuit.ts'
@@ -75,6 +76,14 @@ export async function buildCircuit(
     symbols,
     mended?.saved ?? saved,
   )
+  const chosen = new Set(
+    order.parts.flatMap(({ ref, symbol, footprint }) => (symbol || footprint || !refs.has(ref) ? [ref] : [])),
+  )
+  const wrong = circuit.parts
+    .filter(({ ref }) => chosen.has(ref))
+    .map(async (part) => otherNumbers({ ...part, symbol: (await symbols.of(part)).id }, footprints))
+  const reasons = (await Promise.all(wrong)).flat()
+  if (reasons.length > 0) throw new Error(reasons.join('\n'))
   if (mended && mended.lost.length > 0)
     notes.push(`On the sheet, wires were missing at ${mended.lost.join(', ')}. They are joined again by name.`)
   const file = place?.file ?? SCHEMATIC_PATH

@@ -20,6 +20,7 @@ import { savedCircuit } from './saved-circuit.ts'
 import { settleSupplies, unfedNote } from './sheet/fed-supplies.ts'
 import { type PinMark, SheetDraft } from './sheet/sheet-draft.ts'
 import { SymbolLibrary } from './parts/symbol-library.ts'
+import { otherNumbers } from './parts/other-numbers.ts'
 import { refuseUnknownNames } from './parts/unknown-names.ts'
 
 /** What changes about a part that is drawn already. */
@@ -124,6 +125,7 @@ export async function editDesign(
         fields: { ...known.fields, ...fields },
       }
       exchanges.push({ ref, old: known, now })
+      if (footprint !== undefined || isOther) notes.push(...(await otherNumbers({ ref, ...now }, footprints)))
       const isChosen = [footprint, symbol, part.fields].some((one) => one !== undefined)
       if (isChosen && !old.inBom && old.pins.length > 0) unlisted.push(ref)
     }

@@ -315,6 +315,19 @@ test('a part that becomes another one is not ordered as the old one, and holes w
   expect(drills(text)).not.toEqual(drills(numbered.text))
 })
 
+test('a general transistor is refused in packages with other pins, and whoever changes the package is told', async () => {
+  const switchIn = (name: string) => {
+    const footprint = `Package_TO_SOT_SMD:${name}`
+    return { ref: 'Q90', symbol: 'n-channel mosfet', footprint, pins: { G: 'VBUS', S: 'GND', D: 'VBUS' } }
+  }
+  const [small, large] = [switchIn('SOT-23'), switchIn('SOT-223-3_TabPin2')]
+  await expect(design('USB timer').build({ parts: [large] })).rejects.toThrow('1 G, 2 S, 3 D')
+  const { text, files } = await design('USB timer').build({ parts: [small] })
+  const change = { ref: 'Q90', footprint: large.footprint }
+  const { notes } = await design('USB timer', () => text, files).edit({ parts: [change] })
+  expect(notes).toContainEqual(expect.stringContaining('1 G, 2 S, 3 D'))
+})
+
 test('another supply in the place of a regulator leaves no fault on the sheet, and neither does the way back', async () => {
   const name = 'Weather station/boards/controller'
   const suppliesOf = async (files: Record<string, string>) => {
