@@ -77,13 +77,16 @@ function lacksOf(functions: string[], pcb: string): string[] {
   const has = (start: string) => functions.some((own) => own.startsWith(start))
   const numbers = new Set(functions.flatMap((own) => /^Copper,L(\d+)/.exec(own)?.[1] ?? []))
   const lowest = functions.flatMap((own) => /^Copper,L(\d+),Bot/.exec(own)?.[1] ?? [])[0]
+  // One for plated holes, one for the others, and one for each pair of layers between which vias begin or end.
+  const vias = pcb.matchAll(/\(via (?:blind|buried|micro)\s[^]*?\(layers "?([\w.]+)"? "?([\w.]+)/g)
+  const drillFiles = 2 + new Set([...vias].map(([, ...ends]) => ends.toSorted().join())).size
   const isDrawn = (layer: string) => RegExp(`\\(\\d+ "?${layer}"? `).test(pcb) // a board can do without a mask
   return [
     ...(Number(lowest) === numbers.size ? [] : ['copper layers']),
     ...(isDrawn('F\\.Mask') && !has('Soldermask,Top') ? ['the solder mask of the front'] : []),
     ...(isDrawn('B\\.Mask') && !has('Soldermask,Bot') ? ['the solder mask of the back'] : []),
     ...(has('Profile') ? [] : ['the outline']),
-    ...(['Plated', 'NonPlated', 'MixedPlating'].some(has) ? [] : ['the drill file']),
+    ...(functions.filter((own) => /^(?:Non)?Plated/.test(own)).length < drillFiles ? ['drill files'] : []),
   ]
 }
 

@@ -78,7 +78,7 @@ test.for<
   [
     'of some files',
     ({ run }) => run('export_zip', { gerberFiles: ['board-F_Cu.gbr'] }),
-    `The fabrication ZIP ${ZIP} lacks copper layers, the solder mask of the front, the solder mask of the back, the outline and the drill file.`,
+    `The fabrication ZIP ${ZIP} lacks copper layers, the solder mask of the front, the solder mask of the back, the outline and drill files.`,
   ],
   [
     'without a layer that has been deleted',
@@ -87,6 +87,14 @@ test.for<
       await run('export_zip')
     },
     `The fabrication ZIP ${ZIP} lacks copper layers.`,
+  ],
+  [
+    'without the plated holes',
+    async ({ run, id, core }) => {
+      await core.projects.get(id).change((writer) => writer.remove('exports/gerbers/board-PTH.drl'))
+      await run('export_zip')
+    },
+    `The fabrication ZIP ${ZIP} lacks drill files.`,
   ],
   [
     'with an earlier parts list',
