@@ -30,6 +30,12 @@ export const isPlace = (...coordinates: number[]): boolean => coordinates.every(
 
 export const line = (points: PathPoint[], width: number): Shape => ({ points, closed: false, filled: false, width })
 
+/** In millimetres: KiCad makes lines without a width this wide. */
+const USUAL_PEN = 0.1
+
+/** A shape as it is made: what has neither an area nor a width is drawn with the usual pen. */
+export const inked = (shape: Shape): Shape => (shape.filled || shape.width > 0 ? shape : { ...shape, width: USUAL_PEN })
+
 export const filled = (points: PathPoint[]): Shape => ({ points, closed: true, filled: true, width: 0 })
 
 export function circlePoints([x, y]: Point, radius: number): PathPoint[] {

@@ -35,13 +35,44 @@ test('pads are stamped at their place, with y upwards, and say which pin they ar
   expect(await layer(PART, 'B_Cu')).not.toContain('D03') // a hole without copper around it
 })
 
+const pad = (shape: string, about: string, layers = '"F.Cu"') =>
+  `(footprint "A" (layer "F.Cu") (at 5 5) (pad "1" smd ${shape} (at 0 0) (size 1 2) (layers ${layers}) ${about}))`
+const cut = (ratio: number) => `(roundrect_rratio 0.45) (chamfer_ratio ${ratio}) (chamfer top_left)`
+const corners = (count: number) => {
+  const turns = Array.from({ length: count }, (_, index) => (index * 2 * Math.PI) / count)
+  return `(primitives (gr_poly (pts ${turns.map((turn) => `(xy ${3 * Math.cos(turn)} ${3 * Math.sin(turn)})`).join(' ')})))`
+}
+test.each([
+  ['a cut corner', pad('roundrect', cut(0.2)), 'AM'],
+  ['a cut that reaches the next round corner', pad('roundrect', cut(0.5)), 'G36'],
+  ['as many corners as all readers know', pad('custom', corners(48)), 'AM'],
+  ['more corners than some readers know', pad('custom', corners(49)), 'G36'],
+])('a pad with %s keeps its shape', async (_case, part, drawn) => {
+  expect((await layer(part, 'F_Cu')).match(/AM|G36/g)).toEqual([drawn])
+})
+
+test('paste on a pad with a cut corner keeps the same distance from all sides', async () => {
+  const paste = pad('roundrect', `${cut(0.2)} (solder_paste_margin_ratio -0.1)`, '"F.Cu" "F.Paste"')
+  const outline =
+    /^4,1,(.*),0\*/m
+      .exec(await layer(paste, 'F_Paste'))?.[1]
+      ?.split(',')
+      .slice(1)
+      .map(Number) ?? []
+  expect([0, 1].map((axis) => Math.max(...outline.filter((_, index) => index % 2 === axis)))).toEqual([0.4, 0.9])
+})
+
 test('the job file tells which file is which layer', async () => {
-  const outline = '(gr_rect (start 0 0) (end 30 20) (stroke (width 0.1)) (fill no) (layer "Edge.Cuts"))'
+  // The round end reaches farther than the ends and the middle of its arc.
+  const outline = `(gr_poly (pts (xy 28 16) (xy 0 20) (xy 0 0) (xy 20 0)) (layer "Edge.Cuts"))
+    (gr_arc (start 20 0) (mid 28.944272 5.527864) (end 28 16) (layer "Edge.Cuts"))`
   const files = await boardGerbers(board(outline), making)
   const { name, data } = files.at(-1)!
   const job = JSON.parse(String(data)) as { FilesAttributes: { Path: string }[] }
   expect(name).toBe('board-job.gbrjob')
-  expect(job).toMatchObject({ GeneralSpecs: { Size: { X: 30, Y: 20 }, LayerNumber: 4, BoardThickness: 1.6 } })
+  expect(job).toMatchObject({
+    GeneralSpecs: { Size: { X: expect.closeTo(30), Y: 20 }, LayerNumber: 4, BoardThickness: 1.6 },
+  })
   expect(job.FilesAttributes.map(({ Path }) => Path)).toEqual(files.slice(0, -1).map((file) => file.name))
   expect(job.FilesAttributes[4]).toMatchObject({ FileFunction: 'SolderMask,Top', FilePolarity: 'Negative' })
 })
@@ -55,8 +86,18 @@ test('shapes of older boards that don’t say so are filled, but for edges', asy
 })
 
 test('lines without a width are as wide as KiCad makes them', async () => {
+  expect(await layer(pad('custom', '(primitives (gr_line (start 0 0) (end 9 0) (width 0)))'), 'F_Cu')).toContain(
+    '9.05,0,',
+  )
   const line = '(gr_line (start 1 1) (end 5 1) (stroke (width 0) (type solid)) (layer "F.SilkS"))'
   expect(await layer(line, 'F_Silkscreen')).toContain('C,0.1*%')
+})
+
+test('a text in a font of the designer’s computer has its outlines until it says something else', async () => {
+  const text = (says: string) =>
+    `(gr_text "${says}" (at 5 5) (layer "F.SilkS") (render_cache "V1" 0 (polygon (pts (xy 5 5) (xy 8 5) (xy 8 8)))))`
+  const silk = await Promise.all(['V1', 'V2'].map((says) => layer(text(says), 'F_Silkscreen')))
+  expect(silk.map((made) => made.includes('G36'))).toEqual([true, false])
 })
 
 test('solder mask between openings is left out where it would be too narrow to hold', async () => {
@@ -107,6 +148,8 @@ test('a via that nothing joins on a layer has no copper there, if the designer w
     (segment (start 5 5) (end 9 5) (width 0.2) (layer "In1.Cu") (net "A"))`
   const flashed = await Promise.all(['F_Cu', 'In1_Cu', 'In2_Cu'].map((name) => layer(via, name)))
   expect(flashed.map((text) => text.includes('D03'))).toEqual([true, true, false])
+  const blind = via.replace('via', 'via blind').replace('"F.Cu"', '"In2.Cu"')
+  expect(await layer(blind, 'In2_Cu')).toContain('D03')
 })
 
 test('holes keep their decimal point, and slots their two ends', () => {

@@ -1,4 +1,4 @@
-import { circleThrough, type Point, sweep } from '@orvenix/common/polygons'
+import { circleThrough, type Point, pointDistance, sweep } from '@orvenix/common/polygons'
 import { flatten, isPlace, type PathPoint, type Shape } from '../shapes.ts'
 import { cutOpen } from './cut-open.ts'
 import type { Ink } from './layer-ink.ts'
@@ -10,8 +10,8 @@ interface About extends Making {
   polarity: 'Positive' | 'Negative'
 }
 
-/** Some readers keep no more corners of an aperture. */
-const MOST_CORNERS = 49
+/** Some readers keep no more corners of an aperture, and draw the rest anywhere. */
+const MOST_CORNERS = 48
 /** Flatter arcs have centres beyond the numbers that readers take. */
 const LARGEST_RADIUS = 1000
 
@@ -158,7 +158,14 @@ function stampOf({ points, filled, width, holes = [] }: Shape, [x, y]: Point): s
   })
   if (outline.length < 3 || outline.length > MOST_CORNERS) return undefined
   const pairs = [...outline, outline[0] as Point].map((corner) => corner.map(length).join(','))
-  // Rounded corners are whole discs, which lie within the pad.
+  // Rounded corners are whole discs, if these lie within the pad: the cut of another corner may be deeper.
+  const isCut = points.some((point, index) => {
+    const [from, to] = [corners[index - 1], corners[index] as Point]
+    return (
+      from && point.length === 2 && rounds.some((disc) => pointDistance(disc.centre, from, to) < disc.radius - 1e-6)
+    )
+  })
+  if (isCut) return undefined
   const discs = rounds.map(({ centre, radius }) => `1,1,${[2 * radius, ...centre].map(length).join(',')}*`)
   return [`4,1,${outline.length},${pairs.join(',')},0*`, ...new Set(discs)].join('\n')
 }

@@ -98,7 +98,8 @@ const padPurpose = ({ type, hole, node }: BoardPad) => {
 function padArea(areas: Areas, pad: BoardPad, grow: Point = [0, 0]): Shape[] {
   const shape = plainText(pad.node[3])
   const isSame = grow.every((distance) => distance === 0)
-  if (shape !== 'custom' && (shape !== 'trapezoid' || isSame)) return padShapes(pad, grow)
+  const isSlanted = shape === 'trapezoid' || child(pad.node, 'chamfer') !== undefined
+  if (shape !== 'custom' && (!isSlanted || isSame)) return padShapes(pad, grow)
   // Slanted sides keep the same distance everywhere. KiCad takes the one across the pad, and the anchor of a pad in a shape
   // of its own for a rectangle with a distance for each direction.
   const whole = areas.combine(outlinesOf(padShapes(pad), 32))

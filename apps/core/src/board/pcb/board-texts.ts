@@ -118,11 +118,14 @@ export const barcode = (item: KicadList, layer: string, shown: ShownText, own?: 
 /** The height of texts on boards that have none of their own. */
 export const BOARD_TEXT = 1.524
 
-/** A text's lines. Texts in fonts of the designer's computer bring their outlines along. */
+/** A text's lines. Texts in fonts of the designer's computer bring their outlines along, which hold until the text changes. */
 export function boardText(item: KicadList, text: string, place: Partial<Text> = {}): Shape[] {
   const cached = child(item, 'render_cache')
   const style = { ...textStyle(item, BOARD_TEXT), ...place, text }
-  const shapes = cached ? children(cached, 'polygon').map((polygon) => filled(cornersOf(polygon))) : textShapes(style)
+  const shapes =
+    cached && plainText(cached[1]) === text
+      ? children(cached, 'polygon').map((polygon) => filled(cornersOf(polygon)))
+      : textShapes(style)
   if (!child(item, 'layer')?.includes('knockout')) return shapes
   return knockedOut(shapes, style.angle, Math.max(style.thickness / 2, style.height / 9))
 }

@@ -52,20 +52,14 @@ export const drawnParts = (scene: BoardScene): DrawnPart[] =>
     }
   })
 
-/** How large the board is, if it has an outline. Curves are taken at their middles, where flattened ones fall short. */
+/** How large the board is, if it has an outline. Curves are also taken at their middles, where flattened ones may fall short. */
 export function boardSize({ drawings, parts }: BoardScene): { width: number; height: number } | undefined {
   const edges = [...drawings, ...parts.flatMap((part) => part.drawings)].filter(({ layer }) => layer === OUTLINE_LAYER)
   if (edges.length === 0) return undefined
-  const places = edges.flatMap(({ points }) =>
-    points.flatMap(([x, y, midX, midY]): Point[] =>
-      midX === undefined
-        ? [[x, y]]
-        : [
-            [x, y],
-            [midX, midY as number],
-          ],
-    ),
-  )
+  const places = edges.flatMap(({ points }) => [
+    ...flatten(points),
+    ...points.flatMap(([, , x, y]): Point[] => (x === undefined || y === undefined ? [] : [[x, y]])),
+  ])
   const { minX, minY, maxX, maxY } = bounds([places])
   return { width: maxX - minX, height: maxY - minY }
 }

@@ -6,6 +6,7 @@ import {
   circlePoints,
   filled,
   flatten,
+  inked,
   line,
   mapPoints,
   placed,
@@ -123,8 +124,9 @@ function customShapes(node: KicadList, width: number, height: number, grow: numb
   const anchor = child(child(node, 'options') ?? [], 'anchor')?.[1]
   const centre = anchor === 'rect' ? rectPoints(width, height, 0) : circlePoints([0, 0], width / 2)
   const drawn = (child(node, 'primitives') ?? []).flatMap((item) => {
-    const shape = typeof item === 'string' ? undefined : shapeOf(item, 0)
-    if (!shape) return []
+    const written = typeof item === 'string' ? undefined : shapeOf(item, 0)
+    if (!written) return []
+    const shape = inked(written)
     return shape.filled || shape.closed
       ? [{ ...shape, width: Math.max(0, shape.width + 2 * grow) }]
       : [line(shape.points, shape.width + 2 * grow)]

@@ -6,6 +6,10 @@ import type { BoardScene, Via } from './scene.ts'
 /** Whether a pad or via has copper around its hole on a layer. */
 export type HasRing = (item: BoardPad | Via, layer: string) => boolean
 
+/** The layers on which a pad or via begins and ends: not always the board's outer ones. */
+export const endLayers = (item: BoardPad | Via, copper: string[]): string[] =>
+  'size' in item ? item.layers : [copper[0], copper.at(-1)].filter((layer) => layer !== undefined)
+
 /** In millimetres. */
 const CELL = 2
 
@@ -28,10 +32,10 @@ export function ringsOf({ tracks, copper }: BoardScene): HasRing {
   }
   return (item, layer) => {
     const { node, x, y } = item
-    const isOuter = layer === copper[0] || layer === copper.at(-1)
-    if (flag(node, 'start_end_only')) return isOuter
+    const isEnd = endLayers(item, copper).includes(layer)
+    if (flag(node, 'start_end_only')) return isEnd
     if (!flag(node, 'remove_unused_layers')) return true
-    if (isOuter && flag(node, 'keep_end_layers')) return true
+    if (isEnd && flag(node, 'keep_end_layers')) return true
     if ((child(node, 'zone_layer_connections') ?? []).slice(1).map(plainText).includes(layer)) return true
     const reach = ('size' in item ? item.size : Math.max(item.width, item.height)) / 2
     for (let right = Math.floor((x - reach) / CELL); right <= Math.floor((x + reach) / CELL); right++) {

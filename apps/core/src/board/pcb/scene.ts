@@ -37,7 +37,7 @@ import {
   writtenLayers,
   writtenId,
 } from '../read.ts'
-import { filled, flatten, closedWay, line, placed, type Drawn, type PathPoint, type Shape } from '../shapes.ts'
+import { filled, flatten, closedWay, inked, line, placed, type Drawn, type PathPoint, type Shape } from '../shapes.ts'
 import { firstOf, valuesOf } from '../text-variables.ts'
 
 /**
@@ -276,9 +276,6 @@ function copperName(written: string, number: number): string {
   return number === 0 ? 'F.Cu' : number === BACK_COPPER ? 'B.Cu' : `In${number}.Cu`
 }
 
-/** In millimetres: KiCad makes lines without a width this wide. */
-const USUAL_PEN = 0.1
-
 /** Lines and areas that stand directly in a board or a footprint. */
 function readDrawings(
   list: KicadList,
@@ -289,7 +286,7 @@ function readDrawings(
     if (typeof item === 'string' || !String(item[0]).startsWith(prefix)) return []
     const written = shapeOf(item)
     if (!written) return []
-    const shape = written.filled || written.width > 0 ? written : { ...written, width: USUAL_PEN }
+    const shape = inked(written)
     const layers = writtenLayers(item).flatMap((layer) => names.get(layer) ?? [])
     const net = netOf(item)
     const style = textOf(child(item, 'stroke'), 'type')
