@@ -66,6 +66,9 @@ function edgesNear(stretches: Stretch[], box: Box): Edge[] {
   return near
 }
 
+export const isOnBoard = (session: PlacementSession, point: Point): boolean =>
+  boardShape(boardContours(session)).contains(point)
+
 interface Known {
   loops: Polygon[]
   signature: string

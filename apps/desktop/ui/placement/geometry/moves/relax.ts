@@ -7,7 +7,8 @@ import { canShift, fitUnit, unitEnvironment } from './fit.ts'
 import { Gaps, isWorse } from './gaps.ts'
 import type { RelaxResult } from './results.ts'
 import { separations } from './separations.ts'
-import { axes, expanded, shift, staysPut, type Unit } from './units.ts'
+import { staysPut } from './stays-put.ts'
+import { axes, expanded, shift, type Unit } from './units.ts'
 
 interface RelaxOptions {
   /** Their units stay where they are. */
@@ -87,7 +88,7 @@ class Relaxation {
 
   constructor(session: PlacementSession, fixed: ReadonlySet<string>, activeOnly: boolean) {
     this.#session = session
-    const resting = session.parts.filter(staysPut).map(({ id }) => id)
+    const resting = session.parts.filter((part) => staysPut(session, part)).map(({ id }) => id)
     this.#fixed = new Set([...fixed, ...expanded(session, resting)])
     this.#activeOnly = activeOnly
     this.#crowd = new Crowd(session)

@@ -9,7 +9,8 @@ import { NetTree } from './net-tree.ts'
 import { Gaps, isWorse, ROUNDING } from './gaps.ts'
 import { poses, restore } from './poses.ts'
 import type { PartPose } from './results.ts'
-import { axes, expanded, shift, staysPut, type Unit } from './units.ts'
+import { staysPut } from './stays-put.ts'
+import { axes, expanded, shift, type Unit } from './units.ts'
 
 interface SuggestOptions {
   budgetMs?: number
@@ -72,6 +73,7 @@ class Search {
   readonly #allowRotation: boolean
   readonly #nets: Map<PlacementPart, WeighedNet[]>
   readonly #gaps: Gaps
+  readonly #resting: ReadonlySet<PlacementPart>
 
   constructor(session: PlacementSession, end: number, allowRotation: boolean) {
     this.crowd = new Crowd(session)
@@ -80,6 +82,7 @@ class Search {
     this.#allowRotation = allowRotation
     this.#nets = weighedNets(session)
     this.#gaps = new Gaps(session, this.crowd)
+    this.#resting = new Set(session.parts.filter((part) => staysPut(session, part)))
   }
 
   /** Tries moves of a unit and keeps the best one. */
@@ -87,7 +90,7 @@ class Search {
     const unit = this.crowd.units[place]!
     const nets = [...new Set(unit.parts.flatMap((part) => this.#nets.get(part) ?? []))]
     const free = axes(unit)
-    if ((!free.x && !free.y) || nets.length === 0 || unit.parts.some(staysPut)) return
+    if ((!free.x && !free.y) || nets.length === 0 || unit.parts.some((part) => this.#resting.has(part))) return
     const start = poses(unit)
     const put = (places: PartPose[]) => {
       restore(unit, places)

@@ -54,13 +54,6 @@ export function shift({ parts }: Pick<Unit, 'parts'>, dx: number, dy: number): v
   }
 }
 
-/**
- * What no search moves by itself: drawings, which lie on others on purpose, and parts that bring a piece of the board's edge,
- * which would be open without them.
- */
-export const staysPut = ({ completesEdge, pads, contourSides }: PlacementPart) =>
-  completesEdge || (pads.length === 0 && !contourSides)
-
 const NONE: ReadonlySet<string> = new Set()
 
 /** Along which axes a unit may move. One locked part holds all of it. */

@@ -1,0 +1,32 @@
+import { worldPoint } from '@orvenix/common/kicad/pose'
+import { isConnector } from '@orvenix/model/pin-map'
+import { type PlacementPart, type PlacementSession, partOnBoard } from '../board/session.ts'
+import { boardConflict, isOnBoard } from '../collisions/board-edge.ts'
+
+/** So near to an edge, connectors are plugged in there. */
+const BESIDE_EDGE = 1
+
+/**
+ * What no search moves by itself: drawings, which lie on others on purpose, parts that bring a piece of the board's edge, which
+ * would be open without them, holes for screws, connectors at the edge, and what a cutout was made for.
+ */
+export function staysPut(session: PlacementSession, part: PlacementPart): boolean {
+  const { completesEdge, pads, contourSides, ref } = part
+  if (completesEdge || (pads.length === 0 && !contourSides)) return true
+  const conflict = boardConflict(session, part)
+  // Some holes are drawn as a cutout, too.
+  if (isForScrew(part)) return conflict === null || conflict === 'covers a cutout or board boundary'
+  const isAtEdge = conflict !== null || (isConnector(ref) && boardConflict(session, part, BESIDE_EDGE) !== null)
+  return isAtEdge && isAsDrawn(session, part)
+}
+
+/** From M2 on. Rings with vias around a hole have one name. */
+const isForScrew = ({ pads }: PlacementPart) =>
+  pads.some(({ drill }) => drill >= 1.9) && new Set(pads.flatMap(({ number }) => number || [])).size <= 1
+
+/** Whether a part is soldered where its board's file has it. Anywhere else, it is by mistake that it reaches over an edge. */
+function isAsDrawn(session: PlacementSession, part: PlacementPart): boolean {
+  const { x, y } = partOnBoard(part)
+  const isThere = !session.resized && Math.hypot(part.x - x, part.y - y) < 1e-3
+  return isThere && part.pads.every((pad) => isOnBoard(session, worldPoint(part, pad.x, pad.y)))
+}
