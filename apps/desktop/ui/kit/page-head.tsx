@@ -17,6 +17,6 @@ export const PageHead = ({ title, text, children, className }: Props) => (
       <h1 className="text-xl">{title}</h1>
       {text && <div className="text-muted">{text}</div>}
     </div>
-    <div className="flex flex-wrap items-center gap-2 empty:hidden">{children}</div>
+    <div className="flex min-w-0 flex-wrap items-center gap-2 empty:hidden">{children}</div>
   </header>
 )

@@ -163,7 +163,7 @@ function Head({ search, onSearch, isReading, onAdd, addRef }: HeadProps) {
       <Input
         type="search"
         size="sm"
-        className="w-64"
+        className="w-64 max-w-full"
         aria-label="Search inventory"
         placeholder="Search name, MPN, SKU..."
         data-testid="inventory-search"

@@ -44,7 +44,7 @@ export function TopBar({ coreStatus }: { coreStatus?: CoreSupervisorStatus | nul
           <Icon name="sidebar" aria-hidden />
         </IconButton>
       </div>
-      <b className="text-md">
+      <b className="text-md max-[600px]:hidden">
         Tall<span className="text-accent">vine</span>
       </b>
       {host.devBuild && (
@@ -53,7 +53,7 @@ export function TopBar({ coreStatus }: { coreStatus?: CoreSupervisorStatus | nul
         </Tooltip>
       )}
       {project && (
-        <h1 className="max-w-60 font-normal text-muted max-[1000.01px]:max-w-40">
+        <h1 className="max-w-60 font-normal text-muted max-[1000.01px]:max-w-40 max-[600px]:sr-only">
           <Tooltip cut text={project.name} className="block truncate">
             {project.name}
           </Tooltip>
