@@ -66,13 +66,15 @@ export class ShoppingLists {
   }
 
   /** Changes the named fields, unless somebody else has changed one of them since the caller has `seen` it. */
-  async update(project: Project, id: string, change: CartItemChange): Promise<SavedItem> {
-    const [changed] = await this.updateAll(project, [{ id, change }])
-    return changed!
+  async update(project: Project, id: string, change: CartItemChange): Promise<void> {
+    await this.updateAll(project, [{ id, change }])
   }
 
-  /** The same for several items: all of them, or none. */
-  async updateAll(project: Project, changes: { id: string; change: CartItemChange }[]): Promise<SavedItem[]> {
+  /** The same for several items: all of them, or none. Answers each with what it was before. */
+  async updateAll(
+    project: Project,
+    changes: { id: string; change: CartItemChange }[],
+  ): Promise<{ item: SavedItem; before: SavedItem }[]> {
     return this.#change(project, changes.length > 1 ? `Change ${changes.length} items` : 'Change an item', (before) => {
       let cart = before
       const result = changes.map(({ id, change: { seen, ...patch } }) => {
@@ -81,7 +83,7 @@ export class ShoppingLists {
         const { destinationId = item.destinationId, status = item.status } = patch
         const changed = { ...item, ...patch, destinationId, status }
         cart = { ...cart, items: cart.items.map((one) => (one === item ? changed : one)) }
-        return changed
+        return { item: changed, before: item }
       })
       return { cart, result }
     })

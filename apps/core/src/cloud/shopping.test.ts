@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import sharp from 'sharp'
 import { expect } from 'vitest'
 import { type TestApp, testWith } from '../../../../tests/served-routes.ts'
+import { toolAnswer } from '../../../../tests/tool-answer.ts'
 
 const test = testWith({ authMode: 'tallvine' })
 
@@ -33,6 +34,9 @@ test('two people change one list, and neither takes back what the other has save
   await expect(change({ notes: 'Bought', seen: { notes: '' } })).rejects.toMatchObject({ status: 412 })
   await change({ quantity: 5, status: 'ordered', seen: { quantity: 2, status: 'needed' } })
   expect((await items())?.[0]).toMatchObject({ notes: 'Ask Jonas', quantity: 5, status: 'ordered' })
+  const asked = { projectId: id, items: [{ itemId: item, notes: 'Bought' }] }
+  const replaced = { notes: 'Ask Jonas' } // of which an agent may not know
+  expect(await toolAnswer(client, 'shopping_list_update', asked)).toMatchObject({ json: { items: [{ replaced }] } })
   await client.removeShoppingItem(id, item)
   expect(await items()).toMatchObject([{ quantity: 2 }])
   await expect(client.removeShoppingItem(id, item)).rejects.toMatchObject({ status: 404 })

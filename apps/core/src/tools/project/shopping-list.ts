@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util'
 import {
   Cart,
   CartItem,
@@ -79,6 +80,14 @@ export const shoppingListAdd = defineTool({
 
 export const shoppingListUpdate = defineTool({
   ...changesItems,
+  answer: z.object({ items: z.array(CartItem.extend({ replaced: CartItemPatch })) }),
+  forAgents: ({ items }) =>
+    items
+      .map(({ replaced, ...item }) => {
+        const before = Object.entries(replaced).map(([field, value]) => `${field} ${String(value)}`)
+        return [itemInWords(item), ...(before.length > 0 ? [`before: ${before.join(', ')}`] : [])].join(' | ')
+      })
+      .join('\n'),
   name: 'shopping_list_update',
   title: 'Change items of the shopping list',
   description:
@@ -91,12 +100,12 @@ export const shoppingListUpdate = defineTool({
         return `Change ${id} on the shopping list: ${changes.join(', ')}`
       })
       .join('\n'),
-  run: async ({ items }, { project, shoppingLists }) => ({
-    items: await shoppingLists.updateAll(
-      project,
-      items.map(({ itemId: id, ...change }) => ({ id, change })),
-    ),
-  }),
+  async run({ items }, { project, shoppingLists }) {
+    const changes = items.map(({ itemId: id, ...change }) => ({ id, change }))
+    const changed = await shoppingLists.updateAll(project, changes)
+    // Colleagues may have written there since the agent has read the list: nothing of theirs goes unseen.
+    return { items: changed.map(({ item, before }) => ({ ...item, replaced: replacedIn(before, item) })) }
+  },
 })
 
 export const shoppingListRemove = defineTool({
@@ -156,6 +165,13 @@ function listInWords({ cart, dashboard }: ShownList): string {
     ...(dashboard ? [`Dashboard: ${dashboard}`] : []),
   ].join('\n')
 }
+
+const replacedIn = (before: CartItem, item: CartItem): CartItemPatch =>
+  Object.fromEntries(
+    Object.entries(before).filter(
+      ([field, value]) => value && !isDeepStrictEqual(value, item[field as keyof CartItem]),
+    ),
+  )
 
 const nameInWords = ({ kind, mpn, value, description }: Omit<CartItemPatch, 'notes'>) =>
   [mpn, value, description].filter(Boolean).join(', ') || kind
