@@ -27,6 +27,11 @@ export class Inventory {
     this.#core = core
   }
 
+  /** Whose stock it is: members of a team can also have one of their own. */
+  get owner(): string {
+    return acting(this.#core).organisation.name
+  }
+
   /** The items in whose texts all words of the query occur. */
   async search(query = ''): Promise<InventoryItem[]> {
     const path = this.#path()

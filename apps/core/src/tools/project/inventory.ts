@@ -18,11 +18,15 @@ export const inventorySearch = defineTool({
   title: 'Search the stock',
   description: 'Finds parts that the team already has, by words of their names, part numbers, places or tags.',
   args: z.object({ query: z.string().default('') }),
-  answer,
+  answer: answer.extend({ owner: z.string() }),
   forAgents: (found, { args: { query } }) =>
-    itemsInWords(found) || (query.trim() ? 'Nothing in the stock has all these words.' : 'The stock is empty.'),
+    itemsInWords(found) ||
+    (query.trim() ? `Nothing in the stock of ${found.owner} has all these words.` : `${found.owner} has no stock yet.`),
   readOnly: true,
-  run: async ({ query }, { inventory }) => ({ items: withoutPhotos(await inventory.search(query)) }),
+  run: async ({ query }, { inventory }) => ({
+    items: withoutPhotos(await inventory.search(query)),
+    owner: inventory.owner,
+  }),
 })
 
 export const inventoryAdd = defineTool({
