@@ -12,6 +12,9 @@ import { drawingSince, partsToAskFor } from '../../revisions/compare.ts'
 import { boardHistory, revisionNamed } from '../../revisions/revisions.ts'
 import { defineTool } from '../tool.ts'
 
+const NO_BOARD =
+  'There is no board yet: circuit_build draws a circuit with its board. For the parts of a schematic that is there, begin one with board_add and name them in schematic_edit.'
+
 export const boardList = defineTool({
   name: 'board_list',
   toolset: 'project',
@@ -22,8 +25,7 @@ export const boardList = defineTool({
   answer: ProjectBoardList,
   forAgents: async ({ boards }, { project }) => {
     const { signal } = new AbortController()
-    if (boards.length === 0)
-      return ['There is no board yet.', ...(await boardState(new Board(project), signal))].join('\n')
+    if (boards.length === 0) return [NO_BOARD, ...(await boardState(new Board(project), signal))].join('\n')
     const known = await boardsIn(project)
     const about = boards.map(async ({ path, name }) => {
       const board = known.find(({ prefix }) => path === prefix + PCB_PATH)
