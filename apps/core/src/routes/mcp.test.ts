@@ -83,9 +83,11 @@ test('agents read short answers, see pictures, and name boards', async ({ app })
   expect((await call('connection_suggest', { boardA: 'Lamp', boardB: 'sensor' })).text).toMatch(/^J1 .* ↔ J1 .*: LED$/)
   expect((await call('board_revision_save', { pcbPath: 'Sensor', label: 'First' })).text).toBe('Saved.')
   await app.client.writeFile(id, 'boards/sensor/board.kicad_pcb', '(kicad_pcb')
+  const damaged = /^board.kicad_pcb can't be read: /
+  expect((await call('pcb_edit', { deadEnds: true, board: 'Sensor' })).refusal).toMatch(damaged)
   await app.client.writeFile(id, 'comments.json', '[')
   expect((await call('board_list')).text).toMatch(
-    /^Lamp: [^]*3 parts[^]*\ncomments.json can't be read: .*\n\nSensor: .*\nIt can't be read: /,
+    /^Lamp: [^]*3 parts[^]*\ncomments.json can't be read: .*\n\nSensor: .*\nboard.kicad_pcb can't be read: /,
   )
   expect(await call('design_inspect', { board: 'Sensors' })).toEqual({
     refusal: 'There is no board "Sensors", only Lamp, Sensor.',

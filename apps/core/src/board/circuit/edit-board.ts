@@ -50,7 +50,7 @@ export async function editBoard(
   const text = await read(PCB_PATH)
   if (text === undefined) throw new Error('There is no board yet.')
   const notes: string[] = []
-  const given = BoardDraft.of(text)
+  const given = BoardDraft.ofSaved(text)
   const before = given.scene
   const nets = netsOf(before, savedNames(await read(NET_NAMES_PATH)))
   const savedProject = await read(KICAD_PROJECT_PATH)

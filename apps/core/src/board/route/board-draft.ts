@@ -1,5 +1,7 @@
 import { decimal } from '@orvenix/common/kicad/pose'
 import { child, children, parse, patch, q, type KicadList, type KicadNode } from '@orvenix/common/kicad/tree'
+import { messageOf } from '@orvenix/common/message-of'
+import { PCB_PATH } from '@orvenix/model/project-files'
 import type { DesignRules } from '../pcb/rules.ts'
 import { type BoardScene, itemsOf, sceneOf, type Zone } from '../pcb/scene.ts'
 import { canFillZones, type ChangedPlace, fillZones } from '../pcb/zones/zone-fill.ts'
@@ -27,6 +29,15 @@ export class BoardDraft {
   static of(text: string): BoardDraft {
     const scene = sceneOf(parse(text))
     return new BoardDraft(text, scene, scene, new Map())
+  }
+
+  /** The same of a project's own board, which is named where it can't be read. */
+  static ofSaved(text: string): BoardDraft {
+    try {
+      return BoardDraft.of(text)
+    } catch (error) {
+      throw new Error(`${PCB_PATH} can't be read: ${messageOf(error)}`, { cause: error })
+    }
   }
 
   #with(root: KicadList, replaced = this.#replaced, known = itemsOf(this.scene)): BoardDraft {

@@ -1,5 +1,5 @@
 import { messageOf } from '@orvenix/common/message-of'
-import { SCHEMATIC_PATH } from '@orvenix/model/project-files'
+import { PCB_PATH, SCHEMATIC_PATH } from '@orvenix/model/project-files'
 import { buildCircuit, type CircuitOrder } from '../../board/circuit/build-circuit.ts'
 import { type BoardEdit, editBoard } from '../../board/circuit/edit-board.ts'
 import { type DesignEdit, editDesign, type PartEdit } from '../../board/circuit/edit-design.ts'
@@ -10,13 +10,13 @@ import { withoutFills } from '../../board/pcb/file/written-lists.ts'
 import { compareDesigns, type RevisionFiles } from '../../board/revisions/compare-designs.ts'
 import type { Schematic } from '../../board/schematic/schematic.ts'
 import { Libraries } from '../../kicad/libraries.ts'
-import { type Ruled, type At, bytesOf, readerOf, schematicOf, readRevision } from './inputs.ts'
+import { type Ruled, type At, bytesOf, readerOf, schematicOf, readRevision, revisionOf } from './inputs.ts'
 
 /** Board and schematic, as far as they are there. Of one that can't be read, nothing is known but why. */
 async function designOf({ settings, data }: Ruled & { data: Uint8Array | undefined }, at: At) {
   const hasSheets = (await readerOf(at)(SCHEMATIC_PATH)) !== undefined
   const schematic = hasSheets ? await schematicOf(at, settings).catch(unreadable) : undefined
-  return [data && readRevision(bytesOf({ data })), schematic] as const
+  return [data && revisionOf({ data, path: PCB_PATH }), schematic] as const
 }
 
 const unreadable = (error: unknown): Schematic => {

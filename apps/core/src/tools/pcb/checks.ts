@@ -56,7 +56,7 @@ export const verifyDrc = defineTool({
     const compares = schematicParity && hasSchematic
     const sheets = compares ? await schematicFiles(board) : undefined
     const rules = [...PCB_RULES, ...(compares ? PARITY_RULES : [])]
-    const task = { data, settings, compares }
+    const task = { data, path: board.prefix + PCB_PATH, settings, compares }
     // The sheets are known once they have been read for the check. One that comes later would have been compared, too.
     const about = () => ({
       pcbRevision: { sha256, bytes: data.length },

@@ -30,9 +30,7 @@ export const boardList = defineTool({
     const about = boards.map(async ({ path, name }) => {
       const board = known.find(({ prefix }) => path === prefix + PCB_PATH)
       // A damaged board doesn't hide the others.
-      const state = board
-        ? await boardState(board, signal).catch((error) => [`It can't be read: ${messageOf(error)}`])
-        : []
+      const state = board ? await boardState(board, signal).catch((error) => [messageOf(error)]) : []
       return [`${name}: ${path}`, ...state].join('\n')
     })
     const { assembly } = await readAssembly(project)
