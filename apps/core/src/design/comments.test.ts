@@ -56,3 +56,10 @@ test('a comment goes along with the part that it is pinned to', async ({ app: { 
   await client.writeFile(id, 'board.kicad_pcb', '(kicad_pcb')
   expect((await places())[2]).toEqual([100, 40])
 })
+
+test('an answer to a comment that is gone saves nothing', async ({ app: { client, core } }) => {
+  const { id } = await client.createProject('Lamp')
+  const project = core.projects.get(id)
+  await expect(client.patchComment(id, 'gone', { answer: 'It dims.' })).rejects.toThrow('no longer exists')
+  expect(await project.find('comments.json')).toBeUndefined()
+})

@@ -53,15 +53,18 @@ export async function changeComment(board: Board, id: string, change: BoardComme
       answeredBy: 'local',
     }
   const moved = change.anchor && { part: await pinnedPart(board, change.anchor) }
-  await changeComments(board, (comments) =>
-    comments.map((comment) =>
+  await changeComments(board, (comments) => {
+    if (!comments.some((comment) => comment.id === id)) throw noComment()
+    return comments.map((comment) =>
       comment.id === id ? { ...comment, ...answeredFrom(comment), ...change, ...moved, updatedAt: time } : comment,
-    ),
-  )
+    )
+  })
   const changed = (await listComments(board)).find((comment) => comment.id === id)
-  if (!changed) throw new Refusal(404, 'comment_not_found', 'This comment no longer exists.')
+  if (!changed) throw noComment()
   return changed
 }
+
+const noComment = () => new Refusal(404, 'comment_not_found', 'This comment no longer exists.')
 
 async function changeComments(board: Board, change: (comments: KeptComment[]) => KeptComment[]): Promise<void> {
   await changeRecord(board.project, board.prefix + BOARD_COMMENTS_PATH, KeptComments, (kept) => ({
