@@ -124,7 +124,7 @@ function classNames(board: KicadList, settings: NetSettings | undefined): (net: 
   ])
   const patterns = (settings?.netclass_patterns ?? []).map(({ netclass, pattern }) => ({
     netclass,
-    matches: wildcard(pattern),
+    matches: matching(pattern),
   }))
   return (net) => [
     ...(assigned.get(net) ?? []),
@@ -132,8 +132,13 @@ function classNames(board: KicadList, settings: NetSettings | undefined): (net: 
   ]
 }
 
-/** "*" stands for any text and "?" for one character. */
-function wildcard(pattern: string): RegExp {
+/** KiCad reads each in two ways: with "*" for any text and "?" for one character, and as a regular expression. */
+function matching(pattern: string): RegExp {
   const escaped = pattern.replace(/[.+^${}()|[\]\\]/g, '\\$&')
-  return new RegExp(`^${escaped.replaceAll('*', '.*').replaceAll('?', '.')}$`)
+  const wildcard = escaped.replaceAll('*', '.*').replaceAll('?', '.')
+  try {
+    return new RegExp(`^${wildcard}$|^${pattern}$`)
+  } catch {
+    return new RegExp(`^${wildcard}$`)
+  }
 }
