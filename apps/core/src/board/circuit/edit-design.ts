@@ -21,6 +21,7 @@ import { settleSupplies, unfedNote } from './sheet/fed-supplies.ts'
 import { type PinMark, SheetDraft } from './sheet/sheet-draft.ts'
 import { SymbolLibrary } from './parts/symbol-library.ts'
 import { otherNumbers } from './parts/other-numbers.ts'
+import { usualSize } from './parts/usual-size.ts'
 import { refuseUnknownNames } from './parts/unknown-names.ts'
 
 /** What changes about a part that is drawn already. */
@@ -125,6 +126,9 @@ export async function editDesign(
         fields: { ...known.fields, ...fields },
       }
       exchanges.push({ ref, old: known, now })
+      const { usual, isTooSmall } = usualSize(ref, value)
+      if (isTooSmall && footprint === undefined && old.footprint === usual)
+        notes.push(`${ref} needs another footprint: ${value} isn't made as small as ${usual}.`)
       if (footprint !== undefined || isOther) notes.push(...(await otherNumbers({ ref, ...now }, footprints)))
       const isChosen = [footprint, symbol, part.fields].some((one) => one !== undefined)
       if (isChosen && !old.inBom && old.pins.length > 0) unlisted.push(ref)

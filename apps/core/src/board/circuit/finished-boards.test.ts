@@ -315,7 +315,7 @@ test('a part that becomes another one is not ordered as the old one, and holes w
   expect(drills(text)).not.toEqual(drills(numbered.text))
 })
 
-test('a general transistor is refused in packages with other pins, and whoever changes the package is told', async () => {
+test('who changes a part to one that its package doesn’t hold is told, and a new one is refused', async () => {
   const switchIn = (name: string) => {
     const footprint = `Package_TO_SOT_SMD:${name}`
     return { ref: 'Q90', symbol: 'n-channel mosfet', footprint, pins: { G: 'VBUS', S: 'GND', D: 'VBUS' } }
@@ -326,6 +326,10 @@ test('a general transistor is refused in packages with other pins, and whoever c
   const change = { ref: 'Q90', footprint: large.footprint }
   const { notes } = await design('USB timer', () => text, files).edit({ parts: [change] })
   expect(notes).toContainEqual(expect.stringContaining('1 G, 2 S, 3 D'))
+  const stronger = await design('USB timer').edit({ parts: [{ ref: 'R7', value: '10R 2W' }] })
+  expect(stronger.notes).toEqual([
+    "R7 needs another footprint: 10R 2W isn't made as small as Resistor_SMD:R_0603_1608Metric.",
+  ])
 })
 
 test('another supply in the place of a regulator leaves no fault on the sheet, and neither does the way back', async () => {
