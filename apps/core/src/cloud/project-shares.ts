@@ -126,9 +126,18 @@ export class ProjectShares {
   async withdraw(project: Project): Promise<ProjectShareState> {
     const { subject } = acting(this.#core).account
     const { name } = await this.#core.projects.manifest(project)
+    const samples = await this.#core.samples()
+    return this.#close(name, subject, (all) => teamProjectOf(all, project.id, subject, samples))
+  }
+
+  /** The same for an owner whose files of the project may be gone. */
+  close = ({ id, name }: TeamProject, by: string): Promise<ProjectShareState> =>
+    this.#close(name, by, (all) => all.find((team) => team.id === id))
+
+  #close(name: string, by: string, find: (all: TeamProject[]) => TeamProject | undefined): Promise<ProjectShareState> {
     return this.#core.cloud.change(`Stop sharing ${name}`, async (draft) => {
-      const before = teamProjectOf(await readTeamProjects(draft), project.id, subject, await this.#core.samples())
-      refuseOthers(before, subject)
+      const before = find(await readTeamProjects(draft))
+      refuseOthers(before, by)
       if (!before) return stateOf(before)
       const next = { ...before, page: undefined, boards: [] }
       await writeTeamProject(draft, next)

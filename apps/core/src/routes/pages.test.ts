@@ -61,7 +61,8 @@ test('the page of a link shows the project as text, and is gone with the link', 
 
 test('only the invited see the page of a project, and only its owner invites', async ({ app }) => {
   signIn(app, 'acc_mira')
-  const share = await app.client.publishProjectShare(await makeProject(app, 'Lamp'), 'restricted')
+  const id = await makeProject(app, 'Lamp')
+  const share = await app.client.publishProjectShare(id, 'restricted')
   const projectId = share.visibility === 'restricted' ? share.projectId : ''
   const [mira, jonas] = [browser(app), browser(app)]
   const sees = async ({ ask }: typeof mira) => (await ask(`/projects/${projectId}`)).text.includes('Read-only')
@@ -92,6 +93,12 @@ test('only the invited see the page of a project, and only its owner invites', a
 
   await mira.send(`/people/${projectId}`, { do: 'remove', subject: 'acc_jonas' })
   expect(await sees(jonas)).toBe(false)
+  expect((await jonas.send(`/people/${projectId}`, { do: 'close' })).status).toBe(403)
+  expect(await sees(mira)).toBe(true)
+  await mira.send(`/people/${projectId}`, { do: 'close' }) // also when the project's folder is gone
+  expect(await sees(mira)).toBe(false)
+  await app.client.publishProjectShare(id, 'restricted')
+  expect(await sees(mira)).toBe(true)
   await app.client.logout()
   expect(await sees(mira)).toBe(false)
 })

@@ -29,6 +29,7 @@ const Change = z.discriminatedUnion('do', [
   z.object({ do: z.literal('join'), name: text(1, 80), email: z.email(), role: Invited }),
   z.object({ do: z.literal('remove'), subject: z.string() }),
   z.object({ do: z.literal('link'), subject: z.string() }),
+  z.object({ do: z.literal('close') }),
 ])
 
 /** Where owners choose who sees a project, and the invited come in. */
@@ -65,7 +66,13 @@ export const peoplePages = (
         ${viewers(page)} ${page && signIn.isSharedHereOnly() && `It opens on this computer only. ${WAY_FOR_OTHERS}`}
       </p>
       <p class="muted">Contributors can also edit the boards whose design files are shared, in the application.</p>
-      ${page && html`<p><a href="/projects/${id}">Open the page</a></p>`}
+      ${
+        page &&
+        html`<p><a href="/projects/${id}">Open the page</a></p>
+          <form class="row" method="post" action="/people/${id}">
+            <button name="do" value="close">Stop sharing, design files included</button>
+          </form>`
+      }
       <ul>
         ${members}
       </ul>
@@ -92,6 +99,10 @@ export const peoplePages = (
       const projectId = c.req.param('id')
       const change = checked(await formFields(c), Change)
       const project = await projectShares.owned({ projectId, subject: by })
+      if (change.do === 'close') {
+        await projectShares.close(project, by)
+        return c.redirect(`/projects?share=${projectId}`, 303)
+      }
       if (change.do === 'link') {
         if (!Object.hasOwn(project.roles, change.subject))
           throw new Refusal(404, 'not_invited', 'Invite this person first.')
