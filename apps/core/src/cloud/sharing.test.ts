@@ -220,10 +220,13 @@ test.runIf(hasGit)(
   'whoever joins a team works with its lists from then on',
   async ({ mira: { ask, client, core } }) => {
     expect(await client.cloudStatus()).toMatchObject({ activeOrgId: core.signIn.account()?.subject })
+    const { subject } = await core.people!.invite('Ida', 'ida@example.com') // to see a single project
+    expect(await core.people!.list()).toHaveLength(1)
     const code = core.signIn.begin().pending?.userCode ?? ''
     const body = new URLSearchParams({ code, name: 'Ida', email: 'ida@example.com' })
     expect((await ask('/sign-in', { method: 'POST', body })).status).toBe(200)
     expect(await client.cloudStatus()).toMatchObject({ activeOrgId: 'team' })
+    expect(await core.people!.list()).toMatchObject([{}, { subject }])
   },
 )
 

@@ -39,7 +39,7 @@ export const peoplePages = (
   const { projectShares, signIn, visitors } = core
   // The cloud of one computer has accounts of its own beside those that are added.
   const people = core.people ?? new People(core.cloud)
-  const accounts = async () => [...(core.people ? [] : signIn.accounts), ...(await people.list())]
+  const accounts = async () => [...(core.people ? [] : signIn.accounts), ...(await people.withGuests())]
 
   const ownerOf = (c: Context): string => {
     const visitor = ownVisitor(c, core)
@@ -112,7 +112,7 @@ export const peoplePages = (
         return peoplePage(c, project, invitation(name, `${address}/invitations/${secret}`, signIn.isSharedHereOnly()))
       }
       const subject =
-        change.do === 'join' ? (await people.join(change.name.trim(), change.email)).subject : change.subject
+        change.do === 'join' ? (await people.invite(change.name.trim(), change.email)).subject : change.subject
       const role = change.do === 'remove' ? undefined : change.role
       await projectShares.invite({ projectId, by, subject, role })
       return c.redirect(`/projects?share=${projectId}`, 303)
