@@ -1,4 +1,4 @@
-import { beforeEach, expect } from 'vitest'
+import { beforeEach, expect, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { seriousProblems } from '../../../../../tests/accessibility.ts'
@@ -92,4 +92,12 @@ test('each board of an assembly has its own discussion, beside that of the proje
   await client.writeFile(projectId, 'tallvine.assembly.json', JSON.stringify(manifest('Second')))
   await button('Select source again').click()
   await expect.element(question('On the left?')).toBeVisible()
+})
+
+test('comments that can’t be loaded aren’t counted', async ({ core }) => {
+  const { client } = await drawnProject(core)
+  vi.spyOn(client, 'listComments').mockRejectedValue(new Error('Closed.'))
+  await show(client)
+  await expect.element(page.getByText('Could not load comments')).toBeVisible()
+  await expect.element(page.getByLabelText('Filter comments')).toHaveTextContent(/^ActiveResolvedAll$/)
 })

@@ -61,7 +61,7 @@ function ProjectComments({ projectId }: { projectId: string }) {
         >
           {(Object.keys(COMMENT_FILTERS) as CommentFilter[]).map((choice) => (
             <option key={choice} value={choice}>
-              {`${COMMENT_FILTERS[choice]} (${listedBy(choice).length})`}
+              {COMMENT_FILTERS[choice] + (discussion.list.data ? ` (${listedBy(choice).length})` : '')}
             </option>
           ))}
         </Select>

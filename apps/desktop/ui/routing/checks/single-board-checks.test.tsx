@@ -1,4 +1,4 @@
-import { afterEach, expect } from 'vitest'
+import { afterEach, expect, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { drawnProject } from '../../../../../tests/drawn-project.ts'
@@ -70,4 +70,16 @@ test('a board is checked, and its findings lead to their places', async ({ core 
   await expect.element(page.getByText('Checks could not be verified')).toBeVisible()
   await page.getByRole('button', { name: 'Run PCB checks' }).click()
   await expect.element(status()).toHaveTextContent('PCB unchanged since report')
+})
+
+test('nobody is sent to add a board that only can’t be read', async ({ core }) => {
+  const { client } = await drawnProject(core)
+  vi.spyOn(client, 'getProject').mockRejectedValue(new Error('Closed.'))
+  await render(
+    <CoreProvider client={client}>
+      <DrcTab />
+    </CoreProvider>,
+  )
+  await expect.element(page.getByText('Could not inspect saved design files')).toBeVisible()
+  await expect.element(page.getByRole('button', { name: /^Add / })).not.toBeInTheDocument()
 })

@@ -92,19 +92,22 @@ export function SingleBoardChecks({ projectId, scopeVerified, contextual = false
     >
       <SourceNote {...checks} />
       {checks.toolError && <ErrorNotice error={checks.toolError} />}
-      <CheckReportStatus
-        projectId={projectId}
-        {...checks.reports}
-        hasPcb={checks.hasPcb}
-        hasSchematic={checks.hasSchematic}
-        sourceReady={sourceReady}
-        loading={loading}
-        runningCheck={checks.running}
-        pcbAction={(isMain) => <RunPcbButton {...checks} isMain={isMain} />}
-        schematicAction={(isMain) => <RunSchematicButton {...checks} isMain={isMain} />}
-        onOpenPcb={open('pcb')}
-        onOpenSchematic={open('schematic')}
-      />
+      {/* What there is to check may be there all the same. */}
+      {(checks.project.data || !checks.project.isError) && (
+        <CheckReportStatus
+          projectId={projectId}
+          {...checks.reports}
+          hasPcb={checks.hasPcb}
+          hasSchematic={checks.hasSchematic}
+          sourceReady={sourceReady}
+          loading={loading}
+          runningCheck={checks.running}
+          pcbAction={(isMain) => <RunPcbButton {...checks} isMain={isMain} />}
+          schematicAction={(isMain) => <RunSchematicButton {...checks} isMain={isMain} />}
+          onOpenPcb={open('pcb')}
+          onOpenSchematic={open('schematic')}
+        />
+      )}
       <div className="mt-2 flex flex-none flex-wrap items-baseline gap-x-3">
         <h2 className="text-lg">Saved findings</h2>
         <p className="zq-hint">Findings belong to the saved reports above. Re-run a check when its source changes.</p>
