@@ -69,9 +69,13 @@ export const peoplePages = (
       ${
         page &&
         html`<p><a href="/projects/${id}">Open the page</a></p>
-          <form class="row" method="post" action="/people/${id}">
-            <button name="do" value="close">Stop sharing, design files included</button>
-          </form>`
+          <details>
+            <summary>Stop sharing</summary>
+            <form method="post" action="/people/${id}">
+              <p>This closes the page, and deletes the shared design files. Copies that others have stay with them.</p>
+              <button name="do" value="close">Stop sharing ${name}</button>
+            </form>
+          </details>`
       }
       <ul>
         ${members}
