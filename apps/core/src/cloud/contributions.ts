@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { sha256 } from '@orvenix/common/node/sha256'
 import type { LocalContributionState } from '@orvenix/model/core-answers'
+import { SCHEMATIC_PATH } from '@orvenix/model/project-files'
 import type { ProjectManifest } from '@orvenix/model/projects'
 import type { ContributionReceipt, TeamRole } from '@orvenix/model/sharing'
 import { timestamp } from '../base/clock.ts'
@@ -9,7 +10,7 @@ import type { Project } from '../projects/project.ts'
 import type { Projects } from '../projects/projects.ts'
 import { acting, type Session } from './acting.ts'
 import type { Cloud, CloudFiles } from './cloud.ts'
-import { baseRevision, type LocalBoard, localBoards, schematicDigest } from './local-boards.ts'
+import { baseRevision, digestOfAll, type LocalBoard, localBoards } from './local-boards.ts'
 import { publishBoard, readPage, writePage } from './shared-page.ts'
 import { showProject } from './shown-project.ts'
 import {
@@ -191,23 +192,29 @@ function refusalOf(role: TeamRole, board: LocalBoard, shared: TeamBoard | undefi
 
 async function readDesign(
   project: Project,
-  { name, pcbPath = '', sheetPaths }: LocalBoard,
+  { name, pcbPath = '', besidePaths }: LocalBoard,
 ): Promise<{ files: SharedDesign; digests: TeamBoard['digests'] }> {
-  const [pcb, schematic, ...below] = await Promise.all([pcbPath, ...sheetPaths].map((path) => project.read(path)))
+  const [pcb, ...beside] = await Promise.all([pcbPath, ...besidePaths].map((path) => project.read(path)))
   const folder = pcbPath.slice(0, pcbPath.lastIndexOf('/') + 1)
-  const sheets = below.map((sheet, index) => [sheetPaths[index + 1]!.slice(folder.length), sheet.toString()])
+  const texts = new Map(besidePaths.map((path, index) => [path.slice(folder.length), beside[index]!.toString()]))
+  const schematic = texts.get(SCHEMATIC_PATH)
+  texts.delete(SCHEMATIC_PATH)
+  const all = (ending: RegExp) => {
+    const found = [...texts].filter(([path]) => ending.test(path))
+    return found.length > 0 ? Object.fromEntries(found) : undefined
+  }
   const { data: files, error } = SharedDesign.safeParse({
     pcb: pcb!.toString(),
-    schematic: schematic?.toString(),
-    sheets: sheets.length > 0 ? Object.fromEntries(sheets) : undefined,
+    schematic,
+    sheets: all(/\.kicad_sch$/),
+    rules: all(/\.kicad_(?:pro|dru)$/),
   })
   if (!files) {
-    const isTooLarge = [pcb, schematic, ...below].reduce((sum, file) => sum + (file?.length ?? 0), 0) > LARGE
+    const isTooLarge = [pcb!, ...beside].reduce((sum, file) => sum + file.length, 0) > LARGE
     const reason = isTooLarge ? 'they are too large' : (error.issues[0]?.message ?? 'they are damaged')
     throw notYet('not_shareable', `The design files of “${name}” can’t be shared: ${reason}.`)
   }
-  const digest = schematicDigest([schematic, ...below].flatMap((sheet) => (sheet ? [sha256(sheet)] : [])))
-  return { files, digests: { pcb: sha256(pcb!), schematic: digest } }
+  return { files, digests: { pcb: sha256(pcb!), schematic: digestOfAll(beside.map((file) => sha256(file))) } }
 }
 
 /** In bytes. Only files above it can be refused for their size. */

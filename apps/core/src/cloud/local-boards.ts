@@ -11,8 +11,8 @@ export interface LocalBoard {
   sourceId: string
   name: string
   pcbPath?: string | undefined
-  /** Those of its schematic, the first one first. */
-  sheetPaths: string[]
+  /** What else belongs to its design: the sheets of its schematic, and its rules. */
+  besidePaths: string[]
   digests: TeamBoard['digests']
   /** The shared revision that was taken from the cloud or put there last. */
   receipt: ContributionReceipt | undefined
@@ -24,26 +24,26 @@ export async function localBoards(
 ): Promise<LocalBoard[]> {
   const { sources } = await inspectBoardSources(project, name)
   return Promise.all(
-    sources.map(async ({ source, pcbPath, pcbSha256, schematicPath }) => {
-      const board = source.location === 'project' && schematicPath && new Board(project, source.directory)
+    sources.map(async ({ source, pcbPath, pcbSha256 }) => {
+      const board = source.location === 'project' && pcbPath && new Board(project, source.directory)
       const files = board ? await designFiles(board, new AbortController().signal) : []
-      const sheetPaths = files.filter((path) => path.endsWith('.kicad_sch'))
-      const sheets = await Promise.all(sheetPaths.map((path) => project.sha256(path)))
+      const besidePaths = files.filter((path) => path !== pcbPath)
+      const beside = await Promise.all(besidePaths.map((path) => project.sha256(path)))
       return {
         sourceId: source.id,
         name: source.name,
         pcbPath,
-        sheetPaths,
-        digests: pcbSha256 ? { pcb: pcbSha256, schematic: schematicDigest(sheets) } : undefined,
+        besidePaths,
+        digests: pcbSha256 ? { pcb: pcbSha256, schematic: digestOfAll(beside) } : undefined,
         receipt: contributions?.[source.id],
       }
     }),
   )
 }
 
-/** That of its only sheet, or one for those of all. */
-export const schematicDigest = (sheets: (string | undefined)[]): string | undefined =>
-  sheets.length > 1 ? sha256(sheets.join()) : sheets[0]
+/** That of the only file, or one for those of all. */
+export const digestOfAll = (digests: (string | undefined)[]): string | undefined =>
+  digests.length > 1 ? sha256(digests.join()) : digests[0]
 
 /**
  * The shared revision on which the local files are based. Those that are just the shared ones are as new as these, however they

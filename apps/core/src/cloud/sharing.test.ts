@@ -103,6 +103,7 @@ test.runIf(hasGit)(
     const below = '(sheet (property "Sheetname" "Power") (property "Sheetfile" "sheets/power.kicad_sch"))'
     await mira.client.writeFile(id, 'board.kicad_sch', `(kicad_sch (version 20241229) ${below})`)
     await mira.client.writeFile(id, 'sheets/power.kicad_sch', '(kicad_sch (version 20241229))')
+    await mira.client.writeFile(id, 'board.kicad_pro', '{"net_settings":{}}')
     await mira.client.publishContribution(id, 'main')
     const shared = await mira.client.localContributions(id)
     expect(shared).toMatchObject({ role: 'owner', boards: [{ id: 'main', canPublish: true, publishedBy: 'Mira' }] })
@@ -118,6 +119,7 @@ test.runIf(hasGit)(
     const copy = await jonas.client.importTeamBoard(projectId, 'main')
     expect(await jonas.client.readFile(copy.id, 'board.kicad_pcb')).toBe(lamp)
     expect(await jonas.client.readFile(copy.id, 'sheets/power.kicad_sch')).toBe('(kicad_sch (version 20241229))')
+    expect(await jonas.client.readFile(copy.id, 'board.kicad_pro')).toBe('{"net_settings":{}}')
 
     // With the folder of her project he still isn't its owner.
     await cp(mira.core.projects.get(id).folder, join(jonas.core.projects.folder, 'Lamp of Mira'), { recursive: true })

@@ -6,7 +6,7 @@ import { Refusal } from '../base/refusal.ts'
 import { type CloudDraft, type CloudFiles, cloudRecord } from './cloud.ts'
 
 const TeamBoard = ContributionBoards.shape.boards.element.extend({
-  /** Of the shared files, by which a project is recognised that holds just these. */
+  /** Of the shared files, by which a project is recognised that holds just these. With the schematic go its sheets and the rules. */
   digests: z.object({ pcb: Hash, schematic: Hash.optional() }).optional(),
   /** The page shows the owner's own version in place of the shared one. */
   isReplaced: z.boolean().optional(),
@@ -47,6 +47,8 @@ export const CLOUD_ORIGIN = 'http://127.0.0.1'
 export const SharedDesign = EditableBoardFiles.safeExtend({
   /** The sheets below that of `schematic`, by their paths beside it. */
   sheets: z.record(z.string().endsWith('.kicad_sch'), z.string()).optional(),
+  /** The rules of the board. With others, copies would be routed too close, and found in order. */
+  rules: z.record(z.string().regex(/^board\.kicad_(?:pro|dru)$/), z.string()).optional(),
 })
 export type SharedDesign = z.infer<typeof SharedDesign>
 

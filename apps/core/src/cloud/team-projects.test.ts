@@ -32,7 +32,12 @@ test('each account reaches what is shared with it, and copies boards that it may
   const copies = [await client.importTeamBoard(station, 'sensor'), await client.importTeamBoard(station, 'sensor')]
   expect(copies.map(({ name }) => name)).toEqual(['Sensor', 'Sensor 2'])
   const { files, manifest } = await client.getProject(copies[0]?.id ?? '')
-  expect(files.map(({ path }) => path).toSorted()).toEqual(['board.kicad_pcb', 'board.kicad_sch', 'orvenix.json'])
+  expect(files.map(({ path }) => path).toSorted()).toEqual([
+    'board.kicad_pcb',
+    'board.kicad_pro',
+    'board.kicad_sch',
+    'orvenix.json',
+  ])
   const source = { projectId: station, boardId: 'sensor', revision: boards[1]?.revision }
   expect(manifest).toMatchObject({ contributionSource: source, contributions: { main: source } })
 

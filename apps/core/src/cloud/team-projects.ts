@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { existsSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { PCB_PATH, SCHEMATIC_PATH } from '@orvenix/model/project-files'
+import { KICAD_PROJECT_PATH, PCB_PATH, SCHEMATIC_PATH } from '@orvenix/model/project-files'
 import type {
   ContributionBoards,
   ContributionReceipt,
@@ -97,7 +97,7 @@ export class TeamProjects {
     return this.#core.projects.create({ name: await this.#freeName(projectName(name)) }, async (_project, writer) => {
       await writer.write(PCB_PATH, design.pcb)
       if (design.schematic !== undefined) await writer.write(SCHEMATIC_PATH, design.schematic)
-      for (const [path, sheet] of Object.entries(design.sheets ?? {})) await writer.write(path, sheet)
+      for (const [path, file] of Object.entries({ ...design.sheets, ...design.rules })) await writer.write(path, file)
       return { contributionSource: source, contributions: { main: source } }
     })
   }
@@ -171,10 +171,10 @@ async function publishSample(
 
 /** Keeps the board's files as a new revision. */
 async function publish(draft: CloudDraft, folder: string): Promise<string> {
-  const [pcb = '', schematic] = await Promise.all(
-    [PCB_PATH, SCHEMATIC_PATH].map((path) => readFile(join(folder, path), 'utf8')),
+  const [pcb = '', schematic, rules = ''] = await Promise.all(
+    [PCB_PATH, SCHEMATIC_PATH, KICAD_PROJECT_PATH].map((path) => readFile(join(folder, path), 'utf8')),
   )
   const revision = randomUUID()
-  BOARD_FILES.write(draft, boardFilesPath(revision), { pcb, schematic })
+  BOARD_FILES.write(draft, boardFilesPath(revision), { pcb, schematic, rules: { [KICAD_PROJECT_PATH]: rules } })
   return revision
 }

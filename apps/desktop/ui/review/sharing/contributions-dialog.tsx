@@ -95,7 +95,7 @@ function ContributionsForAccount({ projectId, onClose, fallbackFocus }: Props) {
           <Disclosure label="What files are shared?" variant="compact">
             <dl className="grid grid-cols-[auto_1fr] gap-x-4 gap-y-1 text-sm [&>dt]:text-muted">
               <dt>Included</dt>
-              <dd>KiCad PCB and saved schematic, when available</dd>
+              <dd>KiCad PCB with its design rules, and saved schematic, when available</dd>
               <dt>Not included</dt>
               <dd>Chats, scripts, other project files, custom libraries and external 3D assets</dd>
               <dt>Access</dt>
