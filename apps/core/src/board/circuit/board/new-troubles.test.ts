@@ -16,3 +16,13 @@ test('what has become worse around a moved part is named, and nothing that was s
   expect(await troubles(5)).toEqual(['R1 covers R2 now.', 'Copper too near to other copper now: R1 and R2.'])
   expect(await troubles(8.9)).toEqual([])
 })
+
+test('a part that lies on another one is named, also where an old design has no courtyards', async () => {
+  const chip = [7, 13].map((x) => `(pad "${x}" smd rect (at ${x - 10} 0) (size 0.5 4) (layers "F.Cu"))`)
+  const drawn = (x: number) =>
+    readBoard(`(kicad_pcb (version 20171130) (layers (0 F.Cu signal) (31 B.Cu signal))
+    (module "Chip" (layer F.Cu) (at 10 5) (fp_text reference U1 (at 0 0) (layer F.SilkS)) ${chip.join(' ')})
+    (module "Pad" (layer F.Cu) (at ${x} 5) (fp_text reference R1 (at 0 0) (layer F.SilkS)) (pad 1 smd rect (at 0 0) (size 1 1) (layers F.Cu))))`)
+  const now = drawn(10)
+  expect(await troublesAround(['R1'], drawn(20), now, designRules(now.root))).toEqual(['U1 covers R1 now.'])
+})

@@ -1,4 +1,4 @@
-import { apart, grown } from '@orvenix/common/polygons'
+import { apart, type Box, common, grown } from '@orvenix/common/polygons'
 import { checkPcb } from '../../checks/check-pcb.ts'
 import type { Finding } from '../../checks/findings.ts'
 import type { PcbRule } from '../../checks/rules.ts'
@@ -20,7 +20,11 @@ export async function newTroubles(
   renamed: ReadonlyMap<string, string> = new Map(),
 ): Promise<string[]> {
   const [old, found] = [await faultsOf(before, rules), await faultsOf(now, rules)]
-  return [...covered(old, found), ...edgeTroubles(before, now), ...otherFaults(old, found, renamed)]
+  return [
+    ...covered(pairsIn(before, old), pairsIn(now, found)),
+    ...edgeTroubles(before, now),
+    ...otherFaults(old, found, renamed),
+  ]
 }
 
 /** In millimetres: nothing keeps farther off others. */
@@ -36,12 +40,11 @@ export async function troublesAround(
   const rooms = [before, now].flatMap(({ parts }) =>
     [...partsByOwnName(parts)].flatMap(([name, { box }]) => (references.includes(name) ? [grown(box, REACH)] : [])),
   )
+  const [wasNear, isNear] = [sceneNear(before, rooms), sceneNear(now, rooms)]
   const faultsNear = async (scene: BoardScene) =>
-    (await faultsOf(sceneNear(scene, rooms), rules)).filter(
-      ({ type }) => type !== 'unconnected_items' && type !== 'shorting_items',
-    )
-  const [old, found] = [await faultsNear(before), await faultsNear(now)]
-  return [...covered(old, found), ...otherFaults(old, found)]
+    (await faultsOf(scene, rules)).filter(({ type }) => type !== 'unconnected_items' && type !== 'shorting_items')
+  const [old, found] = [await faultsNear(wasNear), await faultsNear(isNear)]
+  return [...covered(pairsIn(wasNear, old), pairsIn(isNear, found)), ...otherFaults(old, found)]
 }
 
 async function faultsOf(scene: BoardScene, rules: DesignRules): Promise<Finding<PcbRule>[]> {
@@ -105,9 +108,9 @@ export const listed = (names: string[]) =>
   names.length > MOST ? `${names.slice(0, MOST).join(', ')} and ${names.length - MOST} more` : names.join(', ')
 
 /** Parts that stand on others since. */
-function covered(before: Finding<PcbRule>[], now: Finding<PcbRule>[]): string[] {
-  const known = new Set(coveredPairs(before).map(String))
-  const pairs = coveredPairs(now).filter((pair) => !known.has(String(pair)))
+function covered(before: Pair[], now: Pair[]): string[] {
+  const known = new Set(before.map(String))
+  const pairs = now.filter((pair) => !known.has(String(pair)))
   const countOf = (ref: string) => pairs.filter((pair) => pair.includes(ref)).length
   const covering = new Map<string, string[]>()
   for (const [one, other] of pairs) {
@@ -117,11 +120,31 @@ function covered(before: Finding<PcbRule>[], now: Finding<PcbRule>[]): string[] 
   return [...covering].map(([ref, others]) => `${ref} covers ${others.join(', ')} now.`)
 }
 
-const coveredPairs = (faults: Finding<PcbRule>[]) =>
-  faults.flatMap(({ type, items }): [string, string][] => {
+type Pair = [one: string, other: string]
+
+const pairsIn = (scene: BoardScene, faults: Finding<PcbRule>[]): Pair[] => [
+  ...faults.flatMap(({ type, items }): Pair[] => {
     const [one = '', other = ''] = items.map(({ description }) => description.replace(/^Footprint /, ''))
     return type === 'courtyards_overlap' ? [[one, other]] : []
-  })
+  }),
+  ...stacked(scene),
+]
+
+/** So much of the smaller one lies on the other: what only leans towards it has a box around it that reaches farther. */
+const STACKED = 0.25
+
+/** Parts on each other of which no check tells, since one has no courtyard, as in most old designs. The larger comes first. */
+function stacked({ parts }: BoardScene): Pair[] {
+  const sizeOf = ({ minX, minY, maxX, maxY }: Box) => Math.max(0, maxX - minX) * Math.max(0, maxY - minY)
+  const ranked = parts.filter(({ pads }) => pads.length > 0).toSorted((a, b) => sizeOf(b.box) - sizeOf(a.box))
+  return ranked.flatMap((one, index) =>
+    ranked.slice(index + 1).flatMap((other): Pair[] => {
+      if (one.flipped !== other.flipped || (one.hasCourtyard && other.hasCourtyard)) return []
+      const isOn = !apart(one.box, other.box) && sizeOf(common(one.box, other.box)) > STACKED * sizeOf(other.box)
+      return isOn ? [[one.ref, other.ref]] : []
+    }),
+  )
+}
 
 /** Parts that reach over the edge since, or that have lost it. */
 function edgeTroubles(before: BoardScene, now: BoardScene): string[] {
