@@ -1,4 +1,4 @@
-import { apart, type Box, common, grown } from '@orvenix/common/polygons'
+import { apart, type Box, grown } from '@orvenix/common/polygons'
 import { checkPcb } from '../../checks/check-pcb.ts'
 import type { Finding } from '../../checks/findings.ts'
 import type { PcbRule } from '../../checks/rules.ts'
@@ -130,20 +130,22 @@ const pairsIn = (scene: BoardScene, faults: Finding<PcbRule>[]): Pair[] => [
   ...stacked(scene),
 ]
 
-/** So much of the smaller one lies on the other: what only leans towards it has a box around it that reaches farther. */
-const STACKED = 0.25
+/** Of the shorter side: so near to their corners, boxes around parts are often empty. */
+const RIM = 0.15
 
 /** Parts on each other of which no check tells, since one has no courtyard, as in most old designs. The larger comes first. */
 function stacked({ parts }: BoardScene): Pair[] {
-  const sizeOf = ({ minX, minY, maxX, maxY }: Box) => Math.max(0, maxX - minX) * Math.max(0, maxY - minY)
-  const ranked = parts.filter(({ pads }) => pads.length > 0).toSorted((a, b) => sizeOf(b.box) - sizeOf(a.box))
-  return ranked.flatMap((one, index) =>
-    ranked.slice(index + 1).flatMap((other): Pair[] => {
+  const sidesOf = ({ minX, minY, maxX, maxY }: Box) => [maxX - minX, maxY - minY] as const
+  const sizeOf = ({ box }: BoardPart) => sidesOf(box)[0] * sidesOf(box)[1]
+  const ranked = parts.filter(({ pads }) => pads.length > 0).toSorted((a, b) => sizeOf(b) - sizeOf(a))
+  return ranked.flatMap((one, index) => {
+    const inner = grown(one.box, -RIM * Math.min(...sidesOf(one.box)))
+    return ranked.slice(index + 1).flatMap((other): Pair[] => {
       if (one.flipped !== other.flipped || (one.hasCourtyard && other.hasCourtyard)) return []
-      const isOn = !apart(one.box, other.box) && sizeOf(common(one.box, other.box)) > STACKED * sizeOf(other.box)
-      return isOn ? [[one.ref, other.ref]] : []
-    }),
-  )
+      const [x, y] = [(other.box.minX + other.box.maxX) / 2, (other.box.minY + other.box.maxY) / 2]
+      return apart(inner, { minX: x, minY: y, maxX: x, maxY: y }) ? [] : [[one.ref, other.ref]]
+    })
+  })
 }
 
 /** Parts that reach over the edge since, or that have lost it. */
