@@ -109,8 +109,7 @@ export function useThreadMutations() {
     /** Continues a chat in a new one, from its last message on. */
     branch: useMutation({
       async mutationFn({ id, projectId, title, agentId, model }: ThreadRecord) {
-        const cached = cache.getQueryData<MessageRecord[]>(messagesKey(id))
-        const messages = cached ?? (await client.listMessages(id).catch(() => []))
+        const messages = await client.listMessages(id).catch(() => []) // without one, all that was said is taken over
         const start = title.slice(0, BRANCH_TITLE_LENGTH).replace(/[\uD800-\uDBFF]$/, '') // never half an emoji
         return client.createThread({
           projectId,

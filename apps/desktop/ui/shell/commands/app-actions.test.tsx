@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { render, renderHook } from 'vitest-browser-react'
 import { coreThat } from '../../../../../tests/answering-core.tsx'
+import { useMessages } from '../../../data/accessors/threads.ts'
 import { composerHandlers } from '../../chat/composer/composer-handlers.ts'
 import { dispatchOf } from '../../chat/composer/outbox.ts'
 import { Dialog } from '../../kit/popups/dialog.tsx'
@@ -85,16 +86,19 @@ test('pinning and branching take the chat on show, never the one before', async 
     pinned: true,
   })
   let loadSecond = () => {}
+  const said = [{ id: 'm1' }]
   const { options } = coreThat((request, body) => {
     if (request === 'GET /threads/t1') return chat('t1')
     if (request === 'GET /threads/t2') return new Promise((resolve) => (loadSecond = () => resolve(chat('t2'))))
-    if (request === 'GET /threads/t1/messages') return [{ id: 'm1' }, { id: 'm2' }]
+    if (request === 'GET /threads/t1/messages') return said
     if (request.startsWith('GET')) return []
     changes.push([request, body])
     return chat('t2')
   })
-  const { result } = await renderHook(() => useAppActions(), options)
+  const { result } = await renderHook(() => ({ ...useAppActions(), seen: useMessages('t1').data }), options)
   useUiStore.getState().setActiveThread('t1')
+  await vi.waitFor(() => expect(result.current.seen).toHaveLength(1))
+  said.push({ id: 'm2' }) // an agent writes on in a chat that isn't on show
   await vi.waitUntil(async () => {
     await result.current.pinThread()
     return changes.length > 0
