@@ -68,6 +68,15 @@ plainTest('a part of a run that the page has not seen start waits for the next f
   expect(messages()).toBeUndefined()
 })
 
+plainTest('a chat that has to be read again is, also when its agent has written on meanwhile', () => {
+  const { cache, says, shows } = connection()
+  cache.setQueryData(messagesKey('t'), [])
+  says(started)
+  says({ topic: 'thread.updated', threadId: 't' }) // another window has sent a message
+  says(delta('Yes'))
+  expect(shows(messagesKey('t'))).toHaveBeenCalledOnce()
+})
+
 plainTest('a question that belongs to no known message is fetched, and its answer shows at once', () => {
   const { cache, says, shows, messages } = connection()
   const fetch = shows(messagesKey('t'), () => [])

@@ -64,12 +64,14 @@ export function patchMessages(
   change: (messages: MessageRecord[]) => MessageRecord[],
 ): void {
   const key = messagesKey(threadId)
-  const messages = cache.getQueryData<MessageRecord[]>(key)
+  const { data: messages, isInvalidated } = cache.getQueryState<MessageRecord[]>(key) ?? {}
   const known = messages ?? []
   const changed = change(known)
   if (changed.length === known.length && changed.every((message, index) => message === known[index])) return
   cache.setQueryData(key, changed)
   if (!messages) refresh(cache, key)
+  // What was missing still is: a chat that isn't on show is read again when it is opened.
+  else if (isInvalidated) void cache.invalidateQueries({ queryKey: key, exact: true, refetchType: 'none' })
 }
 
 /** Changes the message that a run writes. It begins with its first change. */
