@@ -32,6 +32,13 @@ test('links and images into the project open its files, with the system where th
   await expect.element(page.getByText('<b>raw</b>')).toBeVisible()
 })
 
+test('a link to a file that can’t be opened leads to where it should be', async () => {
+  const openPath = () => Promise.reject(new Error('No such file.'))
+  await render(<Markdown text="[Report](reports/done.md)" />, projectWith({}, { ...nullHost, openPath }))
+  await link('Report').click()
+  await expect.poll(() => useUiStore.getState().fileToReveal).toEqual({ projectId: 'p', path: 'reports/done.md' })
+})
+
 test('a link to what may be a program says that it shows the folder', async () => {
   const openPath = () => Promise.resolve()
   await render(<Markdown text="[Guide](guide.exe)" />, projectWith({}, { ...nullHost, openPath }))

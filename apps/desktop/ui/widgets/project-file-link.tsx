@@ -4,6 +4,7 @@ import { useObjectUrl, useProjectBlob } from '../../data/accessors/project-blobs
 import { useCore } from '../../data/connection/provider.tsx'
 import { basename } from '../kit/file-kinds.ts'
 import { useTooltip } from '../kit/popups/tooltip.tsx'
+import { useUiStore } from '../state/ui-store.ts'
 
 interface Props extends ComponentProps<'a'> {
   projectId: string
@@ -28,9 +29,12 @@ export function ProjectFileLink({ projectId, href, absolutePath, children, onCli
       target="_blank"
       rel="noreferrer"
       onClick={(event) => {
+        // Agents also name files that aren't there, and not every system has a program for each.
+        const showInProject = () => useUiStore.getState().openProjectFile(href)
         if (openPath || !url) event.preventDefault()
-        if (openPath) openPath(absolutePath).catch(() => {})
-        else onClick?.(event)
+        if (openPath) openPath(absolutePath).catch(showInProject)
+        else if (url) onClick?.(event)
+        else showInProject()
       }}
     >
       {children ?? basename(href)}
