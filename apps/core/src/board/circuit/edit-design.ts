@@ -17,7 +17,7 @@ import { type Exchange, oldNumbers } from './old-numbers.ts'
 import { FootprintLibrary } from './parts/footprint-library.ts'
 import { KINDS } from './parts/own-symbols.ts'
 import { savedCircuit } from './saved-circuit.ts'
-import { settleSupplies, unfedNote } from './sheet/fed-supplies.ts'
+import { settleSupplies, unfedNotes } from './sheet/fed-supplies.ts'
 import { type PinMark, SheetDraft } from './sheet/sheet-draft.ts'
 import { SymbolLibrary } from './parts/symbol-library.ts'
 import { otherNumbers } from './parts/other-numbers.ts'
@@ -183,7 +183,7 @@ export async function editDesign(
   const flag = await symbols.power('PWR_FLAG')
   const supplies = settleSupplies(before, after, new Set(moved.keys()), flag, new Set(feed))
   for (const [{ file }, draft] of supplies.drafts) files[file] = draft.text(files[file] ?? (await read(file)) ?? '')
-  notes.push(...oldNumbers(exchanges), ...unfedNote(supplies.unfed))
+  notes.push(...oldNumbers(exchanges), ...unfedNotes(supplies))
   if (unlisted.length > 0)
     notes.push(
       `On no parts list, as the schematic says: ${unlisted.join(', ')}. Change that in KiCad for what is bought.`,

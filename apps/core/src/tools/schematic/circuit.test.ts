@@ -374,6 +374,24 @@ test('the parts of a finished board are arranged anew for another size, but for 
   expect(await faults()).toEqual({})
 })
 
+test('no flag hides that nothing feeds a supply, and one comes with what may feed it', async ({ app: { client } }) => {
+  const { call, symbols } = await newProject(client)
+  const build = async (...parts: object[]) => {
+    const { notes } = await call('circuit_build', { parts })
+    const flags = [...(await symbols()).values()].filter(({ value }) => value === 'PWR_FLAG')
+    return [String(notes).includes('Nothing feeds +3V3'), flags.length]
+  }
+  const lamp = [
+    { ref: 'C2', value: '100n', pins: ['+3V3', 'GND'] },
+    { ref: 'R2', value: '1k', pins: ['+3V3', 'SECOND'] },
+    { ref: 'D2', value: 'green LED', pins: ['GND', 'SECOND'] },
+  ]
+  expect(await build(...blinker, ...lamp)).toEqual([true, 2])
+  expect(await build({ ref: 'J2', footprint: header, pins: ['+3V3', 'GND', 'OFF'] })).toEqual([false, 3])
+  const { notes } = await call('schematic_edit', { remove: ['J2'] })
+  expect(notes).toContainEqual(expect.stringContaining('Nothing feeds +3V3'))
+})
+
 test('parts for which a board is too small stand beside it', async ({ app: { client } }) => {
   const { call, faults } = await newProject(client)
   const notes = [expect.stringMatching(/no room for .*U1.*: beside it/)]

@@ -6,7 +6,7 @@ import { arrangeBlock, type BlockDrawing, type Stand } from './arrange-block.ts'
 import { pageSize } from '../../schematic/sheet-frame.ts'
 import type { SchematicSheet } from '../../schematic/schematic.ts'
 import { arrangeSheet } from './arrange-sheet.ts'
-import { type Circuit, type CircuitPart, suppliesOf } from '../circuit.ts'
+import { type Circuit, type CircuitPart, mayFeed, suppliesOf } from '../circuit.ts'
 import { emptyFigure, moved, type Piece, type Place, type Turn } from './figure.ts'
 import { type DrawnBlock, drawnSheet, placeOf, roomOf, shifted, withFields } from './kept-sheet.ts'
 import type { SavedCircuit } from '../saved-circuit.ts'
@@ -250,17 +250,19 @@ function isSame(title: string, old: Plan, now: Plan): boolean {
   return about(old) === about(now) && !nets.some((net) => now.outside.has(net) && !old.outside.has(net))
 }
 
-/** Nets that feed pins but that nothing feeds, as far as pins tell: KiCad wants a flag there. */
+/** Nets that feed pins, and are fed in a way that pins don't tell: KiCad wants a flag there. */
 function unfedSupplies(pieces: Piece[], supplies: ReadonlySet<string>): string[] {
-  const [all, fed] = [new Set(supplies), new Set<string>()]
+  const [all, fed, reached] = [new Set(supplies), new Set<string>(), new Set<string>()]
   for (const { part, unit } of pieces) {
     for (const { number, type } of unit.pins) {
       const net = part.pins.get(number)
-      if (net !== undefined && type === 'power_in') all.add(net)
-      if (net !== undefined && type === 'power_out') fed.add(net)
+      if (net === undefined) continue
+      if (type === 'power_in') all.add(net)
+      if (type === 'power_out') fed.add(net)
+      if (mayFeed(net, { ref: part.ref, type, nets: part.pins.values() })) reached.add(net)
     }
   }
-  return [...all].filter((net) => !fed.has(net))
+  return [...all].filter((net) => !fed.has(net) && reached.has(net))
 }
 
 /** The flag stands where the supply comes in. */
