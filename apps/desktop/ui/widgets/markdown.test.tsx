@@ -32,13 +32,6 @@ test('links and images into the project open its files, with the system where th
   await expect.element(page.getByText('<b>raw</b>')).toBeVisible()
 })
 
-test('a link to a file that can’t be opened leads to where it should be', async () => {
-  const openPath = () => Promise.reject(new Error('No such file.'))
-  await render(<Markdown text="[Report](reports/done.md)" />, projectWith({}, { ...nullHost, openPath }))
-  await link('Report').click()
-  await expect.poll(() => useUiStore.getState().fileToReveal).toEqual({ projectId: 'p', path: 'reports/done.md' })
-})
-
 test('a link to what may be a program says that it shows the folder', async () => {
   const openPath = () => Promise.resolve()
   await render(<Markdown text="[Guide](guide.exe)" />, projectWith({}, { ...nullHost, openPath }))
@@ -108,4 +101,11 @@ test.each([
 ])('%s within each other that nothing can draw show as they were written', async (_case, marks) => {
   const { container } = await render(<Markdown text={`Look:\n\n${marks}hello`} />, projectWith({}))
   expect(container).toHaveTextContent(/^Look:.*hello$/)
+})
+
+test('a link to a file that can’t be opened leads to where it should be', async () => {
+  const openPath = () => Promise.reject(new Error('No such file.'))
+  await render(<Markdown text="[Report](reports/done.md)" />, projectWith({}, { ...nullHost, openPath }))
+  await link('Report').click()
+  await expect.poll(() => useUiStore.getState().fileToReveal).toEqual({ projectId: 'p', path: 'reports/done.md' })
 })
