@@ -1,0 +1,17 @@
+import { expect, test } from 'vitest'
+import { askedCircuit } from './asked.ts'
+import { SymbolLibrary } from './parts/symbol-library.ts'
+
+const pins = ['power_in VDD', 'input EN', 'bidirectional IO', 'output OUT', 'power_in GND'].map((pin, index) => {
+  const [type = '', name = ''] = pin.split(' ')
+  return `(pin ${type} line (at 0 0 0) (length 2.54) (name "${name}") (number "${index + 1}"))`
+})
+const chip = `(kicad_symbol_lib (symbol "Chip" (property "Reference" "U") (symbol "Chip_1_1" ${pins.join(' ')})))`
+
+test('open supplies and inputs of a chip are told, which no check finds once they are marked as open', async () => {
+  const part = { ref: 'U1', symbol: 'Own:Chip', footprint: 'Own:Chip', pins: { OUT: 'LED', GND: 'GND' } }
+  const others = ['LED', 'GND'].map((net, index) => ({ ref: `J${index + 1}`, footprint: 'Own:Plug', pins: [net] }))
+  const library = new SymbolLibrary(() => Promise.resolve(chip))
+  const { notes } = await askedCircuit({ title: 'Chip', parts: [part, ...others], remove: [] }, library)
+  expect(notes).toEqual(['U1 has nothing at its supply 1 VDD.', 'U1 has nothing at its input 2 EN.'])
+})
