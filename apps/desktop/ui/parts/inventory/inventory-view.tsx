@@ -1,4 +1,3 @@
-import { CLOUD_DOMAIN } from '@orvenix/common/addresses'
 import { counted } from '@orvenix/common/counted'
 import { type ReactNode, type Ref, useRef, useState } from 'react'
 import { useCloudAccount } from '../../../data/accessors/account-scope.ts'
@@ -142,7 +141,7 @@ const SignIn = () => (
       </Button>
     }
   >
-    The team inventory lives on {CLOUD_DOMAIN}.
+    The inventory belongs to an account or its team.
   </EmptyState>
 )
 
