@@ -129,9 +129,14 @@ export class SignIn {
   /** The account for which a browser comes with this key. The next one needs another. */
   accountOfBrowser(key: string): Principal | undefined {
     if (sha256(key) !== sha256(this.#browserKey)) return undefined
+    this.renewBrowserKey()
+    return this.account()
+  }
+
+  /** Whoever knows the key of before doesn't get in with it any more. */
+  renewBrowserKey(): void {
     this.#browserKey = newKey()
     this.#tell()
-    return this.account()
   }
 
   /** Tells the windows when the shared pages are reached under another address, such as in another network. */

@@ -56,9 +56,11 @@ export class Visitors {
     return this.#find('browsers', secret)
   }
 
-  /** Forgets an account's own browsers, as it has signed out. */
+  /** Forgets an account's own browsers, and lets none in that was about to come. */
   forget(subject: string): void {
-    this.#keep('browsers', (one) => one.subject !== subject || one.projectId !== undefined)
+    const isOther = (one: Admitted) => one.subject !== subject || one.projectId !== undefined
+    this.#keep('browsers', isOther)
+    this.#keep('invitations', isOther)
   }
 
   #add(kind: keyof z.infer<typeof Stored>, visitor: Visitor, days: number): string {

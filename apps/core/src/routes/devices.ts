@@ -4,7 +4,12 @@ import type { Core } from '../core.ts'
 import { type Env, jsonBody, STRANGERS_LIMIT } from '../base/request.ts'
 
 /** For who sits at the computer: which devices may come in, and by which way. */
-export const deviceRoutes = ({ devices, remote }: Pick<Core, 'devices' | 'remote'>) =>
+export const deviceRoutes = ({
+  devices,
+  remote,
+  signIn,
+  visitors,
+}: Pick<Core, 'devices' | 'remote' | 'signIn' | 'visitors'>) =>
   new Hono<Env>()
     .get('/v1/devices', (c) => c.json(devices.list()))
     .post('/v1/devices/pair/start', async (c) => c.json(devices.offer(await remote.endpoints())))
@@ -14,6 +19,10 @@ export const deviceRoutes = ({ devices, remote }: Pick<Core, 'devices' | 'remote
     })
     .delete('/v1/devices/:id', (c) => {
       devices.revoke(c.req.param('id'))
+      // In its browser the account's own pages may be open, where people are invited. Which browser that is nobody knows.
+      const account = signIn.account()
+      if (account) visitors.forget(account.subject)
+      signIn.renewBrowserKey()
       return c.body(null, 204)
     })
     .get('/v1/remote', async (c) => c.json(await remote.status()))

@@ -103,6 +103,21 @@ test('only the invited see the page of a project, and only its owner invites', a
   expect(await sees(mira)).toBe(false)
 })
 
+test('a device that is shut out loses the pages of the account, too', async ({ app }) => {
+  signIn(app, 'acc_mira')
+  const { pairingToken } = await app.client.startPairing()
+  const { device } = app.core.devices.claim({ pairingToken, label: 'Phone', platform: 'web' })
+  const address = () => new URL(app.core.signIn.state().dashboardUrl ?? '').pathname
+  const [phone, later] = [browser(app), browser(app)]
+  await phone.ask(address())
+  const known = address()
+  const sees = async ({ ask }: typeof phone) => (await ask('/dashboard')).text.includes('Weather station')
+  expect(await sees(phone)).toBe(true)
+  await app.client.revokeDevice(device.id)
+  await later.ask(known)
+  expect([await sees(phone), await sees(later)]).toEqual([false, false])
+})
+
 test('stock is shown to the account’s own browser, also at the address for others', async ({ app }) => {
   signIn(app, 'acc_mira')
   app.core.signIn.address = HOST
