@@ -74,6 +74,11 @@ test.each<[string, string, string[]]>([
   ['tracks that lead to such pads', bridged('(net_tie_pad_groups "1, 2")') + track('3 5', '5 5', 'A'), []],
   ['a track over a logo of copper', joined + line + logo('10 5'), ['shorting_items']],
   ['a track beside a logo of copper', joined + line + logo('10 6.7'), ['clearance']],
+  [
+    'a track over letters of copper that belong to a part',
+    `${joined + line}(footprint "Mark" (layer "F.Cu") (at 10 5) (fp_text user "HH" (at 0 0) (layer "F.Cu")))`,
+    ['shorting_items'],
+  ],
   ['a logo of copper over the edge', joined + line + logo('29 15'), ['copper_edge_clearance']],
   ['a sound board', joined + line, []],
   ['a track far beyond any board', joined + line + track('1e17 5', '1e17 6', 'X'), []],

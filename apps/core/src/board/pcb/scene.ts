@@ -84,6 +84,8 @@ export interface BoardPart extends Pose {
   drawings: Drawn[]
   /** Texts that are shown. */
   texts: PartText[]
+  /** Those of them that are made of copper. */
+  copperTexts: PartText[]
   /** The room that the part takes, as outlines on the board. */
   contours: Polygon[]
   hasCourtyard: boolean
@@ -168,12 +170,10 @@ export function sceneOf(root: KicadList, known?: KnownItems, knownCopperTexts?: 
     .filter(({ layer }) => layer === OUTLINE_LAYER)
     .map(closedWay)
   const outline = boardOutline(edges)
-  const textsOn = (isCopper: boolean) => {
-    const names = [...context.names].filter(([, name]) => context.copper.includes(name) === isCopper)
-    return readTexts(root, new Map(names), context.shownText)
-  }
-  const copperTexts = knownCopperTexts ?? whenNeeded(() => textsOn(true))
-  const texts = whenNeeded(() => [...copperTexts(), ...textsOn(false)])
+  const textsOn = (names: LayerNames) => readTexts(root, names, context.shownText)
+  const copperTexts = knownCopperTexts ?? whenNeeded(() => textsOn(context.copperNames))
+  const others = [...context.names].filter(([written]) => !context.copperNames.has(written))
+  const texts = whenNeeded(() => [...copperTexts(), ...textsOn(new Map(others))])
   const nets = new Set([...context.nets.values(), ...parts.flatMap(({ pads }) => pads.map(({ net }) => net))])
   return {
     version: boardVersion(root),
@@ -213,6 +213,8 @@ interface BoardContext {
   /** KiCad's own names of the layers by those in the file. */
   names: LayerNames
   copper: string[]
+  /** The same for the copper layers alone. */
+  copperNames: LayerNames
   nets: Map<string, string>
   netOf: (node: KicadList) => string
   layersOf: (name: string) => string[]
@@ -250,6 +252,7 @@ function boardContext(root: KicadList): BoardContext {
     layers,
     names,
     copper,
+    copperNames: new Map([...names].filter(([, name]) => copper.includes(name))),
     nets,
     // The net is named by its number, its name or both, as the file's version has it.
     netOf: (node) => {
@@ -316,6 +319,7 @@ function readPart(node: KicadList, context: BoardContext): BoardPart {
   const body = drawings.filter(({ layer }) => BODY_LAYERS.test(layer))
   const points = [...body, ...pads.flatMap((pad) => padShapes(pad))].map((shape) => flatten(shape.points))
   const texts = whenNeeded(() => partTexts(node, at, names, context))
+  const copperTexts = whenNeeded(() => partTexts(node, at, names, { ...context, names: context.copperNames }))
   return {
     ...at,
     ref: names.reference,
@@ -329,6 +333,9 @@ function readPart(node: KicadList, context: BoardContext): BoardPart {
     drawings,
     get texts() {
       return texts()
+    },
+    get copperTexts() {
+      return copperTexts()
     },
     contours: room.contours.map((contour) => transform(contour, at)),
     hasCourtyard: room.geometrySource === 'courtyard',

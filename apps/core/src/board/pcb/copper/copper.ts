@@ -53,6 +53,9 @@ export function boardCopper(scene: WithCopper): Copper[] {
         return [{ kind: 'pad', net: pad.net, layers: bits(names), outlines, pad, part }]
       }),
       ...drawn(part.drawings, part),
+      ...part.copperTexts.map(({ layer, shapes }): Copper => {
+        return { kind: 'drawing', net: '', layers: bit(layer), outlines: shapes.map(outlineOf), layer, part }
+      }),
     ]),
     ...tracks.map((track): Copper => {
       const outlines = [{ points: flatten(track.points), radius: track.width / 2 - HAIR, filled: false }]
