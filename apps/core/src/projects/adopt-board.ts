@@ -75,6 +75,8 @@ const isBoardFile = (path: string) => /(?:^|\/)(?!_autosave-)[^/]*\.kicad_pcb$/i
 interface Adopted {
   files: string[]
   kept: string | undefined
+  /** Changes that are taken back together with an earlier one, in words. */
+  later?: string[]
 }
 
 /**

@@ -1,6 +1,6 @@
 import { readdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
-import { EARLIER_FILES, earlierFolder, PCB_PATH } from '@orvenix/model/project-files'
+import { changeAfter, EARLIER_FILES, earlierFolder, PCB_PATH } from '@orvenix/model/project-files'
 import { ProjectManifest } from '@orvenix/model/projects'
 import * as z from 'zod'
 import { timestamp } from '../base/clock.ts'
@@ -94,16 +94,19 @@ export const takeBack = (project: Project, folder: string, board: string) =>
       if (own !== undefined && own >= folder) kept.set(own, [...(kept.get(own) ?? []), path])
     }
     const files: NextFiles = {}
+    const later: string[] = []
     let about: z.infer<typeof About> | undefined
     for (const [own, paths] of [...kept].toSorted(([a], [b]) => (a < b ? -1 : 1))) {
       if (!paths.includes(own + board.slice(folder.length))) continue
       const known = (await recordAt(project, `${own}/${ABOUT}`, About))?.record
       if (own === folder) about = known
+      else later.push(changeAfter(own))
       for (const path of known?.added ?? []) if (!(path in files)) files[path] = null
       for (const path of paths) {
         const name = path.slice(own.length + 1)
         if (name !== ABOUT && !(name in files)) files[name] = await project.read(path)
       }
     }
-    return { files: Object.keys(files), kept: await replaceFiles(project, writer, 'taking-back', files), about }
+    const names = Object.keys(files)
+    return { files: names, later, kept: await replaceFiles(project, writer, 'taking-back', files), about }
   })
