@@ -43,6 +43,9 @@ export const loginCommands: Record<AgentId, string> = {
 export const modelChangeNotice =
   /^This session was recorded with model \S+ but is resuming with \S+\. Consider switching back to \S+ as it may affect Codex performance\.$/
 
+/** What is said of an answer that is a web page. */
+export const FOREIGN_PAGE = 'A web page has answered.'
+
 /** Whoever cancels knows it: an abort is no failure to show. */
 export const isAbort = (error: unknown): boolean => error instanceof Error && error.name === 'AbortError'
 
@@ -263,6 +266,11 @@ const rules: Rule[] = [
     statuses: [504, 408],
     title: 'The request took too long',
     message: 'Check whether the action completed before retrying. If it did not, check your connection and try again.',
+  },
+  {
+    text: new RegExp(`^${FOREIGN_PAGE}$`),
+    title: 'Something else has answered in place of Tallvine',
+    message: 'Your network may ask you to sign in. Open any web page to find out, then try again.',
   },
   {
     text: /ECONNREFUSED|ECONNRESET|ENOTFOUND|EAI_AGAIN|Failed to fetch|fetch failed|NetworkError|network request failed|Load failed/i,

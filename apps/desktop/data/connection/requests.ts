@@ -4,7 +4,7 @@ import type { ToolCallReply } from '@orvenix/model/core-answers'
 import type { CoreEvent } from '@orvenix/model/events'
 import { type Job, jobIsActive } from '@orvenix/model/jobs'
 import type { RouteRunLine } from '@orvenix/model/routing'
-import { isAbort } from './error-help.ts'
+import { FOREIGN_PAGE, isAbort } from './error-help.ts'
 import { type SseSource, type SseStatus, type SseSubscription, subscribeSse } from './event-stream.ts'
 import { fileText } from './file-text.ts'
 import { CoreHttpError, NoAnswerError } from './http-error.ts'
@@ -72,10 +72,10 @@ export class CoreRequests {
     { json, headers, changesNothing, ...init }: RequestOptions = {},
   ): Promise<T> {
     const body = json === undefined ? {} : { body: JSON.stringify(json) }
-    const type: Record<string, string> = json === undefined ? {} : { 'Content-Type': 'application/json' }
+    const sent: Record<string, string> = json === undefined ? {} : { 'Content-Type': 'application/json' }
     const response = await this.#send(
       this.baseUrl + route,
-      { ...init, ...body, headers: this.headers({ ...type, ...headers }) },
+      { ...init, ...body, headers: this.headers({ ...sent, ...headers }) },
       changesNothing,
     )
     if (!response.ok) {
@@ -83,8 +83,10 @@ export class CoreRequests {
       throw new CoreHttpError(response.status, route, text || `${response.status} ${response.statusText}`)
     }
     if (response.status === 204) return undefined as T
-    const isJson = response.headers.get('content-type')?.includes('application/json')
-    return (await (isJson ? response.json() : response.text())) as T
+    const type = response.headers.get('content-type') ?? ''
+    // The core service sends none here: a network wants its users to sign in, or a proxy answers.
+    if (type.startsWith('text/html')) throw new NoAnswerError(new Error(FOREIGN_PAGE))
+    return (await (type.includes('application/json') ? response.json() : response.text())) as T
   }
 
   protected get<T>(route: string) {
