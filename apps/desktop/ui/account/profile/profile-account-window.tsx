@@ -100,7 +100,7 @@ export function ProfileAccountWindow({ onShared }: { onShared: () => void }) {
         )}
         <p className="zq-hint">
           {isHere
-            ? 'Local projects and edits stay on this device when you sign out or switch accounts. They aren’t transferred to the next account.'
+            ? 'Local projects and edits stay on this device when you sign out or switch accounts. They aren’t transferred to the next account. Shared pages stay open.'
             : 'This is the account of your computer. Whoever signs out here is signed out there, too, and can only sign in again at the computer itself.'}
         </p>
         <div className="flex flex-col gap-3 border-t border-line pt-3">
