@@ -7,6 +7,7 @@ import type { DesignRules } from '../../pcb/rules.ts'
 import { sceneNear } from '../../pcb/scene-near.ts'
 import type { BoardPart, BoardScene } from '../../pcb/scene.ts'
 import { finished } from '../../route/work.ts'
+import { turnedSockets } from './turned-sockets.ts'
 
 /** In millimetres: plugs look so far over the edge, and what stands so near to it belongs there. */
 const AT_EDGE = 1
@@ -23,6 +24,7 @@ export async function newTroubles(
   return [
     ...covered(pairsIn(before, old), pairsIn(now, found)),
     ...edgeTroubles(before, now),
+    ...inwardNote(before, now),
     ...otherFaults(old, found, renamed),
   ]
 }
@@ -44,7 +46,16 @@ export async function troublesAround(
   const faultsNear = async (scene: BoardScene) =>
     (await faultsOf(scene, rules)).filter(({ type }) => type !== 'unconnected_items' && type !== 'shorting_items')
   const [old, found] = [await faultsNear(wasNear), await faultsNear(isNear)]
-  return [...covered(pairsIn(wasNear, old), pairsIn(isNear, found)), ...otherFaults(old, found)]
+  return [
+    ...covered(pairsIn(wasNear, old), pairsIn(isNear, found)),
+    ...inwardNote(before, now),
+    ...otherFaults(old, found),
+  ]
+}
+
+function inwardNote(before: BoardScene, now: BoardScene): string[] {
+  const inward = turnedSockets(before, now)
+  return inward.length > 0 ? [`No plug gets in, for the board goes on before it: ${listed(inward)}.`] : []
 }
 
 async function faultsOf(scene: BoardScene, rules: DesignRules): Promise<Finding<PcbRule>[]> {
