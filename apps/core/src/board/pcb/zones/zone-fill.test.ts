@@ -84,6 +84,21 @@ test('a zone makes room for one that goes first, also beside the place where tha
   expect([isIn('VCC', [11, 5]), isIn('GND', [12.2, 5]), isIn('GND', [12.8, 5])]).toEqual([true, false, true])
 })
 
+test('a fill is looked at in hundreds of places at once, also where these overlap', async () => {
+  const teeth = Array.from({ length: 400 }, (_, index) => `(xy ${index / 10} ${index % 2 ? 2 : 20})`)
+  const outline = `(pts (xy 0 0) (xy 40 0) ${teeth.toReversed().join(' ')})`
+  const scene = readBoard(`(kicad_pcb (version 20241229) (layers (0 "F.Cu" signal) (2 "B.Cu" signal))
+    (via (at 20 1) (size 0.6) (drill 0.3) (layers "F.Cu" "B.Cu") (net "A"))
+    (zone (net "GND") (layer "F.Cu") (min_thickness 0.01) (filled_areas_thickness no) (fill yes (island_removal_mode 1))
+      (polygon ${outline}) (filled_polygon (layer "F.Cu") ${outline})))`)
+  const places = Array.from({ length: 600 }, (_, index) => {
+    const [x, y] = [(index * 7) % 30, (index * 3) % 10]
+    return { layers: 1, box: { minX: x, minY: y, maxX: x + 10, maxY: y + 10 } }
+  })
+  const [fills = []] = (await fillZones(scene, designRules(scene.root), places)).values()
+  expect(fills.map(({ points }) => encloses(flatten(points), [20, 1]))).toEqual([false])
+})
+
 test('a fill is out of date where it ends a thousandth of a millimetre too near a via', async () => {
   const isOutdated = async (gap: number) => {
     const radians = Math.PI / 64 // not where the corners of a coarse circle are
