@@ -4,6 +4,7 @@ import { test } from '../../../../../tests/served-routes.ts'
 import { toolAnswer } from '../../../../../tests/tool-answer.ts'
 import type { CoreClient } from '../../../../desktop/data/connection/client.ts'
 import { readProjectBom } from '../../../../desktop/data/accessors/project-bom.ts'
+import { listInWords } from './bill-of-materials.ts'
 
 /** A symbol on a sheet; one that is used several times has a reference for each use. */
 const symbol = (ref: string, value: string, more = '', uses: Record<string, string> = {}) => `
@@ -120,4 +121,19 @@ test('a product counts each of its boards', async ({ app: { client } }) => {
   expect(inShort(bom)).toEqual(['main:R1 sensor:R1: 3 × 10k', 'sensor:R2: 2 × 1k'])
   expect(bom.coverage.map(({ multiplier }) => multiplier)).toEqual([1, 2, 0])
   expect(bom.complete).toBe(true)
+})
+
+test('agents hear which parts nobody could order by the list', () => {
+  const names = ['DRV8871DDA', '1N4148W', '2N7002', '74HC14', 'Motor', '4.7uH', '2x20 pins']
+  const lines = names.map((name, index) => {
+    return { source: 'board' as const, kind: 'pcb' as const, refs: [`U${index}`], name, value: name, qty: 1 }
+  })
+  const bom = {
+    contract: 'tallvine.project-bom.v1' as const,
+    projectId: 'p',
+    revision: '',
+    capturedAt: '',
+    complete: true,
+  }
+  expect(listInWords({ ...bom, manifestSha256: null, lines, coverage: [] })).toMatch(/ by the list: U4, U5, U6\./)
 })

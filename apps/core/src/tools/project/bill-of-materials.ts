@@ -60,8 +60,8 @@ export const listInWords = (bom: ProjectBomSnapshot): string =>
 
 /** Of these any will do that fits, or none is bought. */
 const USUAL_PARTS = /^(?:R|C|FID|TP|JP|H)\d/
-/** "DRV8871DDA" says which part it is, "Motor" and "4.7uH" don't. */
-const PART_NUMBER = /^[A-Z]{2}[\w./-]*\d[\w./-]*$/
+/** "DRV8871DDA", "1N4148W" and "74HC14" say which part it is, "Motor" and "4.7uH" don't. */
+const PART_NUMBER = /^(?:[A-Z]{2}|[1-4][NS]|74[A-Z])[\w./-]*\d[\w./-]*$/
 
 /** The parts that nobody could order by this list. */
 function unnamedInWords({ lines }: ProjectBomSnapshot): string | undefined {
