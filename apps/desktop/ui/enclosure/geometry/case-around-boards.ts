@@ -9,6 +9,10 @@ type Source = NonNullable<EnclosureDesign['source']>
 const FLOORS = [0.5, 20] as const
 /** Around boards and their parts, and below boards. */
 const [BESIDE, BELOW] = [2, 3]
+/** On the other side of a board that makes room for its plugs. */
+const LEAST_PLAY = 0.5
+/** For lengths that are rounded. */
+const SLACK = 0.02
 
 /**
  * Gives a design the room that the file of its case has. A case that doesn't lie around the boards yet is put there: on a floor
@@ -37,7 +41,7 @@ export function caseAroundBoards(
   const start = (low: Edge & `min${string}`, high: Edge & `max${string}`, length: number) => {
     const middle = (taken[low] + taken[high] - length) / 2
     const atWall = walls.has(low) ? taken[low] - BESIDE : taken[high] + BESIDE - length
-    const play = Math.min(BESIDE, (length - kept[high] + kept[low]) / 2)
+    const play = Math.min(Math.max(LEAST_PLAY, space.clearance + SLACK), (length - kept[high] + kept[low]) / 2)
     const wanted = walls.has(low) === walls.has(high) ? middle : atWall
     return rounded(Math.min(kept[low] - play, Math.max(kept[high] + play - length, wanted)))
   }
