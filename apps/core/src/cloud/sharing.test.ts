@@ -1,5 +1,5 @@
 import { execFile } from 'node:child_process'
-import { cp, mkdtemp, readFile, rm } from 'node:fs/promises'
+import { cp, mkdtemp, readFile, rename, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
@@ -231,6 +231,14 @@ test.runIf(hasGit)(
     expect(await core.people!.list()).toMatchObject([{}, { subject }])
   },
 )
+
+test.runIf(hasGit)('strangers don’t hear where the cloud of the team lies', async ({ mira: { ask }, repository }) => {
+  await rename(repository, `${repository}.away`)
+  const page = await (await ask(`/share/${'a'.repeat(24)}`, { headers: { accept: 'text/html' } })).text()
+  expect(page).toContain('can’t be shown at the moment')
+  expect(page).not.toContain(repository)
+  await rename(`${repository}.away`, repository)
+})
 
 base('somebody who is invited to a colleague’s sample still has his own', async () => {
   const samples = await sampleIds(join(import.meta.dirname, '../../samples'))

@@ -1,6 +1,8 @@
+import { messageOf } from '@orvenix/common/message-of'
 import type { Context } from 'hono'
 import { getCookie, setCookie } from 'hono/cookie'
 import { html } from 'hono/html'
+import { logError } from '../base/log-error.ts'
 import { Refusal } from '../base/refusal.ts'
 import type { Env } from '../base/request.ts'
 import { BROWSER_DAYS, type Visitor } from '../cloud/visitors.ts'
@@ -82,12 +84,16 @@ function isHere(c: Context<Env>): boolean {
 /** Tells in a page what is refused. */
 export const errorPage =
   (core: Known & Pick<Core, 'signIn'>) =>
-  (error: Error, c: Context<Env>): Response | Promise<Response> => {
-    if (!(error instanceof Refusal)) throw error
+  (failure: Error, c: Context<Env>): Response | Promise<Response> => {
+    if (!(failure instanceof Refusal)) logError(failure)
+    const error = failure instanceof Refusal ? failure : new Refusal(500, 'internal', messageOf(failure))
     const isUnknown = error.code === 'not_signed_in'
     const comeIn = isUnknown && c.req.method === 'GET' && !ownVisitor(c, core) && isHere(c) && ownAddress(c, core)
     if (comeIn) return c.redirect(comeIn)
-    const content = html`<p>${error.message}</p>
+    // What has failed here names servers and folders: that is for those who use them.
+    const isForUsers = error.status >= 424 && !ownVisitor(c, core) && !isHere(c)
+    const message = isForUsers ? 'This page can’t be shown at the moment. Try it again later.' : error.message
+    const content = html`<p>${message}</p>
       ${isUnknown && wayIn(c, core)}`
     return webPage(c, 'Not available', content, { status: error.status })
   }

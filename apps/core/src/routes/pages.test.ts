@@ -1,5 +1,5 @@
 import { join } from 'node:path'
-import { expect } from 'vitest'
+import { expect, vi } from 'vitest'
 import { type TestApp, testWith } from '../../../../tests/served-routes.ts'
 import { createApp } from '../server.ts'
 
@@ -54,6 +54,10 @@ test('the page of a link shows the project as text, and is gone with the link', 
   expect(page.headers.get('content-security-policy')).toMatch(/default-src 'none'.*frame-ancestors 'none'/)
   const [picture = ''] = /\/share\/[^"]+\.png/.exec(page.text) ?? []
   expect((await visitor.ask(picture)).headers.get('content-type')).toBe('image/png')
+
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  vi.spyOn(app.core.projectShares, 'open').mockRejectedValueOnce(new Error('/home/mira/cloud is full'))
+  expect(await visitor.ask(link)).toMatchObject({ status: 500, text: expect.not.stringContaining('mira') })
 
   await app.client.disableProjectShare(id)
   for (const path of [link, picture, `/share/${'a'.repeat(32)}`]) expect((await visitor.ask(path)).status).toBe(404)
