@@ -191,6 +191,10 @@ test.runIf(smallDisk)('a full disk costs neither the old file nor the core servi
     expect(await (await ask('/threads')).json()).toEqual([])
     await rm(filling)
     expect(await (await post('/projects', { name: 'Next' })).json()).toMatchObject({ path: join(path, '../Next') })
+
+    execFileSync('mount', ['-o', 'remount,ro', smallDisk])
+    const closed = await ask(`/projects/${id}/files/exports/gerbers/a.gbr`, { method: 'PUT', body: 'new' })
+    expect(await closed.text()).toContain('read-only file system')
   } finally {
     await core.stop()
     execFileSync('umount', ['--lazy', smallDisk])
