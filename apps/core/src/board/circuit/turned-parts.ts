@@ -1,0 +1,21 @@
+import { type CircuitPart, isGround, isLamp, pointsDown, soundsLikeSupply } from './circuit.ts'
+import type { CircuitSymbol } from './parts/symbol-library.ts'
+
+const isPlus = (net: string) => soundsLikeSupply(net) && !pointsDown(net)
+
+/** What stands the wrong way round, as no check finds, in a sentence. */
+export function turnedPart(part: CircuitPart, { id, units }: CircuitSymbol): string[] {
+  const { ref, pins } = part
+  const netAt = (name: string) => {
+    const pin = units.flatMap((unit) => unit.pins).find((own) => own.name === name)
+    return (pin && pins.get(pin.number)) ?? ''
+  }
+  const [anode, cathode] = [netAt('A'), netAt('K')]
+  if (isPlus(anode) && isGround(cathode)) return [`${ref} leads from ${anode} straight to ${cathode}: turn it round.`]
+  if (isLamp(part) && ((isPlus(cathode) && !isPlus(anode)) || (isGround(anode) && cathode && !pointsDown(cathode))))
+    return [`${ref} never lights: its cathode is at ${cathode}, its anode at ${anode}. Turn it round.`]
+  const [plus = '', minus = ''] = [pins.get('1'), pins.get('2')]
+  if (id.startsWith('Device:C_Polarized') && pointsDown(plus) && isPlus(minus))
+    return [`${ref} has its plus pole at ${plus}: turn it round.`]
+  return []
+}
