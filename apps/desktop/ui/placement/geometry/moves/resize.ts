@@ -5,6 +5,7 @@ import type { BoardRectangle, PlacementSession } from '../board/session.ts'
 import { boardOutline } from '../collisions/board-outline.ts'
 import { issues, type PlacementFinding } from '../collisions/findings.ts'
 import { relax } from './relax.ts'
+import { staysPut } from './stays-put.ts'
 import { center, shift, units, type Unit } from './units.ts'
 
 /**
@@ -18,6 +19,8 @@ export function resizeBoard(session: PlacementSession, w: number, h: number, adj
   const old = session.board
   const { loops, open } = boardOutline(session)
   if (loops.length === 0 || open > 0) throw new Error('Close the board outline before resizing.')
+  // What belongs to an edge or a cutout moves with that, and no further.
+  const fixedIds = session.parts.filter((part) => staysPut(session, part)).map(({ id }) => id)
   const roles = session.contourRoles ?? loops.map((loop) => roleOf(loop, loops))
   const stretch = stretched(old, w, h)
   session.contourRoles = roles
@@ -32,7 +35,7 @@ export function resizeBoard(session: PlacementSession, w: number, h: number, adj
   session.resized = true
   if (adjust) {
     for (const unit of units(session)) follow(unit, session.board, stretch)
-    relax(session)
+    relax(session, { fixedIds })
   }
   return issues(session)
 }

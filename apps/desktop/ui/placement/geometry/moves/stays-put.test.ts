@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest'
-import { arranged, part } from '../../../../../../tests/arranged-board.ts'
-import type { PlacementSession } from '../board/session.ts'
+import { arranged, part, places } from '../../../../../../tests/arranged-board.ts'
+import { copySession, type PlacementSession } from '../board/session.ts'
 import { reviewPlacement } from './analysis.ts'
 import { relax } from './relax.ts'
+import { resizeBoard } from './resize.ts'
 import { suggestPlacement } from './suggest.ts'
 
 const drawnAt = (x: number, y: number) => ({ node: ['footprint', '"Test:Part"', ['at', String(x), String(y)]] })
@@ -29,5 +30,9 @@ test('no search moves holes for screws, nor what the board has at its edge and a
   const moved = (change: (session: PlacementSession) => PlacementSession) =>
     reviewPlacement(session, change(session)).changed.map(({ id }) => id)
   expect(moved((before) => suggestPlacement(before, [], { budgetMs: Infinity }).candidate)).toEqual(['J2', 'J4'])
-  expect(relax(session).moved).toEqual(['R1', 'J4'])
+  expect(relax(copySession(session)).moved).toEqual(['R1', 'J4'])
+
+  // The cutout moves with the board, and the light with it.
+  resizeBoard(session, 60, 40)
+  expect(places(session)['LED1']).toEqual([36, 10])
 })
