@@ -63,7 +63,7 @@ export function CloudAccount({ dashboardUrl }: { dashboardUrl: string | undefine
         </Field>
       )}
       <p className="zq-hint">
-        Shopping lists and inventory use this org. Manage members, invites and carts in the dashboard.
+        Shopping lists and inventory use this org. The dashboard shows what is shared, and who can view it.
       </p>
       {choice.isError && <Callout alert>Could not change organization. {errorPayload(choice.error).message}</Callout>}
     </div>
