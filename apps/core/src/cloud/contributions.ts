@@ -75,9 +75,12 @@ export class Contributions {
    * then on is based on it.
    */
   async noteTakenOver(project: Project): Promise<void> {
-    const { manifest, boards } = await this.#look(project)
+    const manifest = await this.#core.projects.manifest(project)
     const { team, sharedOf } = await this.#tie(project, manifest, await this.#core.cloud.files())
-    const receipts = boards.flatMap((board) => {
+    const known = new Set(Object.values(manifest.contributions ?? {}).map(({ revision }) => revision))
+    // Windows have this done every few seconds, and reading all boards takes its time.
+    if (team.boards.every(({ revision }) => revision === null || known.has(revision))) return
+    const receipts = (await localBoards(project, manifest)).flatMap((board) => {
       const shared = sharedOf(board)
       const revision = baseRevision(board, shared)
       const isNew = revision !== null && revision !== board.receipt?.revision
