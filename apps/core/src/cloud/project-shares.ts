@@ -153,7 +153,8 @@ export class ProjectShares {
       const team = (await readTeamProjects(draft)).find(({ id }) => id === projectId)
       if (!team || !roleIn(team, by)) throw notShared()
       refuseOthers(team, by)
-      if (roleIn(team, subject) === 'owner') throw new Refusal(409, 'is_owner', 'The owner can’t be shut out.')
+      if (roleIn(team, subject) === 'owner')
+        throw new Refusal(409, 'is_owner', 'This is the owner, whose rights stay as they are.')
       const { [subject]: _before, ...others } = team.roles
       await writeTeamProject(draft, { ...team, roles: role ? { ...others, [subject]: role } : others })
     })

@@ -83,6 +83,8 @@ test('only the invited see the page of a project, and only its owner invites', a
   expect(elsewhere.headers.get('location')).toBe('/dashboard')
   expect((await jonas.ask(people)).text).not.toContain('Lamp')
 
+  await mira.send(`/people/${projectId}`, { do: 'join', name: 'J.', email: 'Jonas@example.com', role: 'viewer' })
+  expect((await mira.ask(people)).text.match(/jonas@/gi)).toHaveLength(1)
   const invite = { do: 'invite', subject: 'acc_jonas', role: 'viewer' }
   expect((await mira.send(`/people/${projectId}`, invite, 'http://localhost:3000')).status).toBe(403)
   expect((await mira.send(`/people/${projectId}`, invite)).status).toBe(303)

@@ -41,6 +41,12 @@ export const peoplePages = (
   const people = core.people ?? new People(core.cloud)
   const accounts = async () => [...(core.people ? [] : signIn.accounts), ...(await people.withGuests())]
 
+  /** Whoever is there already under this address isn't added once more. */
+  const personAt = async (email: string, name: string): Promise<string> => {
+    const known = (await accounts()).find((one) => one.email?.toLowerCase() === email.toLowerCase())
+    return (known ?? (await people.invite(name.trim(), email))).subject
+  }
+
   const ownerOf = (c: Context): string => {
     const visitor = ownVisitor(c, core)
     if (visitor) return visitor.subject
@@ -115,8 +121,7 @@ export const peoplePages = (
         const name = nameOf((await accounts()).find(({ subject }) => subject === change.subject) ?? change)
         return peoplePage(c, project, invitation(name, `${address}/invitations/${secret}`, signIn.isSharedHereOnly()))
       }
-      const subject =
-        change.do === 'join' ? (await people.invite(change.name.trim(), change.email)).subject : change.subject
+      const subject = change.do === 'join' ? await personAt(change.email, change.name) : change.subject
       const role = change.do === 'remove' ? undefined : change.role
       await projectShares.invite({ projectId, by, subject, role })
       return c.redirect(`/projects?share=${projectId}`, 303)
