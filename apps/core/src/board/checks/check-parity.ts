@@ -43,12 +43,30 @@ export function checkParity({ parts }: BoardScene, schematic: Schematic): Findin
     const item = { description: `Symbol ${ref} [${symbol.value}]`, pos: { x: round(symbol.x), y: round(symbol.y) } }
     report('missing_footprint', `Missing footprint ${ref} (${symbol.value})`, [item])
   }
-  for (const { part, pad, name } of isWhole ? misplacedPads(placed, schematicNets(schematic)) : []) {
+  if (!isWhole) return findings
+  const nets = schematicNets(schematic)
+  for (const { part, pad, name } of misplacedPads(placed, nets)) {
     const description = `Pad ${pad.number} [${pad.net || '<no net>'}] of ${part.ref}`
     const items = [{ description, pos: { x: round(pad.x), y: round(pad.y) } }]
     report('net_conflict', `Pad net (${pad.net || '<no net>'}) doesn't match the schematic (${name})`, items)
   }
+  for (const { part, pin, name } of pinsWithoutPad(placed, nets))
+    report('net_conflict', `${part.ref} has no pad for its pin ${pin} (${name})`, [partItem(part)])
   return findings
+}
+
+/** Pins by which a part joins a net in the schematic, and doesn't on the board: its footprint has no pad for them. */
+function pinsWithoutPad(placed: ReadonlyMap<string, BoardPart>, nets: SchematicNet[]) {
+  return nets.flatMap(({ name, pins }) => {
+    const own = pins.flatMap(({ symbol, pin }) => {
+      const part = placed.get(symbol.ref)
+      return part
+        ? [{ part, pin: pin.number, name, hasPad: part.pads.some(({ number }) => number === pin.number) }]
+        : []
+    })
+    const joined = new Set(own.flatMap(({ part, hasPad }) => (hasPad ? [part] : [])))
+    return pins.length > 1 ? own.filter(({ part }) => !joined.has(part)) : []
+  })
 }
 
 /**
