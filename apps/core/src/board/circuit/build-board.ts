@@ -1,4 +1,5 @@
 import type { KicadNode } from '@orvenix/common/kicad/tree'
+import { apart } from '@orvenix/common/polygons'
 import { KICAD_PROJECT_PATH, PCB_PATH } from '@orvenix/model/project-files'
 import { kicadText } from '../kicad-text.ts'
 import { type DesignRules, designRules } from '../pcb/rules.ts'
@@ -50,7 +51,7 @@ export async function buildBoard(
   const changes = new Map(
     own.flatMap(({ ref, footprint }) => (asked.has(ref) || !placed.has(ref) ? [[ref, { footprint }] as const] : [])),
   )
-  const moving = new Set(arrange && given ? movableParts(schematic.after, placed) : [])
+  const moving = new Set(arrange && given ? movableParts(schematic.after, placed, given.scene.box) : [])
   const notes: string[] = []
   const boardOf = (wanted: BoardWishes['size']) =>
     circuitBoard(
@@ -104,13 +105,14 @@ export async function buildBoard(
 
 const rulesOf = ({ scene }: BoardDraft, project: string) => designRules(scene.root, JSON.parse(project))
 
-/** Parts that can get another place: those that were drawn here, but for locked ones and those on the back. */
-function movableParts({ sheets }: Schematic, placed: ReadonlyMap<string, BoardPart>): string[] {
+/** Parts that can get another place: those that were drawn here, but for locked ones and those that stand on the back. */
+function movableParts({ sheets }: Schematic, placed: ReadonlyMap<string, BoardPart>, board: BoardScene['box']) {
   const movable = sheets.flatMap(({ root, symbols }) => {
     const ours = new Set<KicadNode>(drawnSheet(root).blocks.flatMap(({ items }) => items))
     return symbols.flatMap(({ ref, node }) => {
       const part = placed.get(ref)
-      return ours.has(node) && part && !part.locked && !part.flipped ? [ref] : []
+      const mayMove = part && !part.locked && (!part.flipped || apart(part.box, board))
+      return ours.has(node) && mayMove ? [ref] : []
     })
   })
   if (movable.length > 0) return movable

@@ -393,10 +393,14 @@ test('no flag hides that nothing feeds a supply, and one comes with what may fee
 })
 
 test('parts for which a board is too small stand beside it', async ({ app: { client } }) => {
-  const { call, faults } = await newProject(client)
+  const { call, faults, parts } = await newProject(client)
   const notes = [expect.stringMatching(/no room for .*U1.*: beside it/)]
   expect(await call('circuit_build', { parts: blinker, size: { width: 14, height: 8 } })).toMatchObject({ notes })
   expect(Object.keys(await faults())).toEqual(['footprint_off_board'])
+  // On the other side there may be some.
+  await call('pcb_footprint', { parts: [{ reference: 'U1', side: 'back' }] })
+  await call('circuit_build', { size: { width: 20, height: 12 }, arrange: true })
+  expect((await parts()).get('U1')).toMatchObject({ flipped: true, x: expect.toSatisfy((x: number) => x < 120) })
 })
 
 test('names that nobody knows are refused with the nearest, and nothing is written', async ({ app: { client } }) => {

@@ -1,9 +1,14 @@
 import { parse } from '@orvenix/common/kicad/tree'
 import { expect, test } from 'vitest'
-import { extent } from './part-room.ts'
+import { extent, meet } from './part-room.ts'
 
 test('a round body takes room on all sides, not only where its pads are', () => {
   const buzzer = parse(`(footprint "Buzzer" (layer "F.Cu") (fp_circle (center 3 0) (end 9 0) (layer "F.Fab"))
     (pad "1" thru_hole circle (at 0 0) (size 2 2) (drill 1) (layers "*.Cu")))`)
   expect(extent(buzzer, '.Fab', '.Cu')).toEqual([-3, -6, 9, 6])
+})
+
+test('parts may touch, and no more', () => {
+  const beside = (left: number) => meet([0, 0, 1, 1], [left, 0, 3, 1])
+  expect([beside(0.95), beside(1)]).toEqual([true, false])
 })

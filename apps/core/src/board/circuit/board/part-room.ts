@@ -4,9 +4,10 @@ import { child, children, type KicadList, val } from '@orvenix/common/kicad/tree
 import { OUTLINE_LAYER } from '@orvenix/model/board-layers'
 import { around, type Box } from '../room.ts'
 
-/** Parts may stand side by side: what only touches, or hardly more, doesn't meet. */
+/** In millimetres. Parts may stand side by side: what only touches doesn't meet, as KiCad's check sees it, too. */
+const TOUCHING = 0.004
 export const meet = (a: Box, b: Box): boolean =>
-  a[0] < b[2] - 0.05 && b[0] < a[2] - 0.05 && a[1] < b[3] - 0.05 && b[1] < a[3] - 0.05
+  a[0] < b[2] - TOUCHING && b[0] < a[2] - TOUCHING && a[1] < b[3] - TOUCHING && b[1] < a[3] - TOUCHING
 
 const QUARTER: [number, number][] = [
   [1, 0],
