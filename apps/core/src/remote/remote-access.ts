@@ -6,6 +6,7 @@ import { createTaskQueue } from '@orvenix/common/tasks'
 import { type CoreEndpoint, endpointBaseUrl, type RemoteStatus, type TailscaleState } from '@orvenix/model/devices'
 import type { RemoteSettings, Settings } from '@orvenix/model/settings'
 import type { Hono } from 'hono'
+import { isLongAgo, now } from '../base/clock.ts'
 import { logError } from '../base/log-error.ts'
 import { Refusal } from '../base/refusal.ts'
 import type { Env } from '../base/request.ts'
@@ -19,6 +20,7 @@ interface Listener {
   port: number
 }
 
+const LOOK_AGAIN_MS = 60_000
 /** A device that turns the access off still gets its answer. */
 const LAST_ANSWER_MS = 100
 
@@ -32,6 +34,7 @@ export class RemoteAccess {
   #failure?: string | undefined
   /** As it was when somebody last asked. */
   #tailscale: TailscaleState | null = null
+  #askedAt = 0
 
   constructor({ settings }: { settings: StoredRecord<Settings> }) {
     this.#settings = settings
@@ -75,6 +78,7 @@ export class RemoteAccess {
 
   async status(): Promise<RemoteStatus> {
     const setting = this.#settings.get().remote
+    this.#askedAt = now()
     const tailscale = (this.#tailscale = await inspectTailscale(this.#listener?.port))
     const { host, port } = this.#listener ?? setting
     const preferred = setting.preferredEndpointKind
@@ -89,9 +93,10 @@ export class RemoteAccess {
     }
   }
 
-  /** Where others are to reach this computer; undefined while nobody can. */
+  /** Where others are to reach this computer; undefined while nobody can. Whoever asks again hears when that has changed. */
   address(): string | undefined {
     if (!this.#listener) return undefined
+    if (isLongAgo(this.#askedAt, LOOK_AGAIN_MS)) this.status().catch(logError) // private networks come and go
     const { host, port } = this.#listener
     const preferred = this.#settings.get().remote.preferredEndpointKind
     const [first] = endpointsOf({ host, port, preferred, tailscale: this.#tailscale })

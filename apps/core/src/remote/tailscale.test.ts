@@ -6,6 +6,7 @@ import { join } from 'node:path'
 import { RemoteSettings, Settings } from '@orvenix/model/settings'
 import { Hono } from 'hono'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { advance } from '../base/clock.ts'
 import { RemoteAccess } from './remote-access.ts'
 import { inspectTailscale, serveThroughTailscale } from './tailscale.ts'
 
@@ -14,7 +15,10 @@ beforeEach(({ skip }) => skip(process.platform === 'win32', 'the stand-in is a s
 /** Stands where Tailscale's program does, and keeps in a file where HTTPS leads. */
 const PROGRAM = String.raw`#!/bin/sh
 case "$*" in
-  status*) echo '{"Self":{"TailscaleIPs":["100.64.0.7"],"DNSName":"desk.example."}}' ;;
+  status*)
+    state=Running
+    test -e "$0.stopped" && state=Stopped
+    echo '{"BackendState":"'$state'","Self":{"TailscaleIPs":["100.64.0.7"],"DNSName":"desk.example."}}' ;;
   'serve status'*)
     read -r to < "$0.served"
     test "$to" || { echo '{}'; exit; }
@@ -64,6 +68,12 @@ test('HTTPS follows the listener to another address of the same port', async () 
   onTestFinished(() => access.close())
   await access.serve(new Hono() as never)
   await access.serveThroughTailscale(true)
+  expect(access.address()).toBe('https://desk.example')
+  const stopped = served.replace('served', 'stopped')
+  await writeFile(stopped, '')
+  advance(120_000)
+  await expect.poll(() => access.address()).toBe(`http://127.0.0.1:${port}`)
+  await rm(stopped)
   await access.follow({ ...remote, host: 'localhost' })
   expect(await readFile(served, 'utf8')).toBe(`http://localhost:${port}\n`)
 })

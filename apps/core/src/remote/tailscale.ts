@@ -11,6 +11,8 @@ const PATIENCE_MS = 10_000
 const HTTPS_PORT = 443
 
 const Status = z.object({
+  /** Only while it is "Running" anybody reaches this computer. */
+  BackendState: z.string().default('Running'),
   Self: z.object({ TailscaleIPs: z.array(z.string()).nullish(), DNSName: z.string().nullish() }).nullish(),
   CertDomains: z.array(z.string()).nullish(),
 })
@@ -48,7 +50,8 @@ const leadsTo = (port: number | undefined) => (https: { targets: string[] }) =>
 export async function inspectTailscale(port: number | undefined): Promise<TailscaleState | null> {
   const program = findTailscale()
   if (!program) return null
-  const [status, offered] = await Promise.all([ask(program, Status, 'status', '--json'), httpsPorts(program)])
+  const [found, offered] = await Promise.all([ask(program, Status, 'status', '--json'), httpsPorts(program)])
+  const status = found?.BackendState === 'Running' ? found : undefined
   const ours = offered.find(leadsTo(port))
   return {
     ip: status?.Self?.TailscaleIPs?.[0] ?? null,
