@@ -14,6 +14,9 @@ const lists = new Map<string, Promise<LibraryEntry[]>>()
 export function listed(folder: string, kind: 'symbols' | 'footprints', keptIn: string): Promise<LibraryEntry[]> {
   const found = lists.get(folder) ?? (kind === 'symbols' ? symbolEntries(folder, keptIn) : footprintEntries(folder))
   lists.set(folder, found)
+  // KiCad may only now be installed or updated.
+  const forget = () => lists.delete(folder)
+  found.then(({ length }) => length > 0 || forget(), forget)
   return found
 }
 
