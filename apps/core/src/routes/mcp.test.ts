@@ -57,6 +57,8 @@ test('agents read short answers, see pictures, and name boards', async ({ app })
   })
   expect((await call('verify_drc')).text).toMatch(/^3 errors, 0 warnings.*\nunconnected_items: .*J1/)
   expect(await call('render_schematic_svg')).toMatchObject({ pictures: ['image/png'] })
+  const leftOut = { references: ['R1'], nets: null, near: null, board: '' }
+  expect((await call('design_inspect', leftOut)).text).toMatch(/^R1 /)
   expect(await call('pcb_inspect', { reference: 'R1' })).toEqual({
     refusal: 'There is no "reference" here, only kinds, layers, limitPerKind, near, references.',
   })

@@ -1,4 +1,5 @@
 import { messageOf } from '@orvenix/common/message-of'
+import { record } from '@orvenix/common/record'
 import { type Context, Hono } from 'hono'
 import { streamSSE } from 'hono/streaming'
 import * as z from 'zod'
@@ -10,7 +11,7 @@ import { type Env, jsonBody } from '../base/request.ts'
 import { contentFor, offeredTools, schemaOf, withBoardFiles } from '../tools/for-agents.ts'
 import { toolNamed } from '../tools/index.ts'
 import { prepareSearch } from '../tools/schematic/change-design.ts'
-import { unknownArgs } from '../tools/strict-args.ts'
+import { unknownArgs, withoutBlanks } from '../tools/strict-args.ts'
 import { VERSION } from '../base/version.ts'
 
 /** The newest first. A client that wants another one is offered the newest. */
@@ -55,7 +56,9 @@ export const mcpRoutes = ({
     try {
       const tool = toolNamed({ tools }, name)
       const project = projectOf(session)
-      const args = project ? await withBoardFiles(given, project, (await projects.manifest(project)).name) : given
+      const { board, ...rest } = record(withoutBlanks(schemaOf(tool), given)) ?? {}
+      const meant = board === undefined || board === '' ? rest : { ...rest, board }
+      const args = project ? await withBoardFiles(meant, project, (await projects.manifest(project)).name) : meant
       const { board: _, ...own } = args
       const refusal = unknownArgs(schemaOf(tool), own)
       if (refusal) throw new Error(refusal)

@@ -29,3 +29,29 @@ export function unknownArgs(schema: unknown, value: unknown): string | undefined
     .map(([key, entry]) => unknownArgs(known[key], entry))
     .find(Boolean)
 }
+
+/**
+ * Without the fields that many agents fill with null or an empty list since they leave them out. Where that says something, it
+ * stays.
+ */
+export function withoutBlanks(schema: unknown, value: unknown): unknown {
+  const { properties, items } = record(schema) ?? {}
+  if (Array.isArray(value)) return value.map((item) => withoutBlanks(items, item))
+  const [known, given] = [record(properties), record(value)]
+  if (!known || !given) return value
+  return Object.fromEntries(
+    Object.entries(given).flatMap(([key, entry]) =>
+      isBlank(known[key], entry) ? [] : [[key, withoutBlanks(known[key], entry)]],
+    ),
+  )
+}
+
+const isBlank = (schema: unknown, value: unknown) =>
+  value === null
+    ? !takesNull(schema)
+    : Array.isArray(value) && value.length === 0 && 'minItems' in (record(schema) ?? {})
+
+function takesNull(schema: unknown): boolean {
+  const { type, anyOf } = record(schema) ?? {}
+  return [type].flat().includes('null') || (Array.isArray(anyOf) && anyOf.some(takesNull))
+}
