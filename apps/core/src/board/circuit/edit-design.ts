@@ -20,6 +20,7 @@ import { savedCircuit } from './saved-circuit.ts'
 import { settleSupplies, unfedNotes } from './sheet/fed-supplies.ts'
 import { type PinMark, SheetDraft } from './sheet/sheet-draft.ts'
 import { SymbolLibrary } from './parts/symbol-library.ts'
+import { loosePads } from './parts/loose-pads.ts'
 import { otherNumbers } from './parts/other-numbers.ts'
 import { usualSize } from './parts/usual-size.ts'
 import { refuseUnknownNames } from './parts/unknown-names.ts'
@@ -129,7 +130,14 @@ export async function editDesign(
       const { usual, isTooSmall } = usualSize(ref, value)
       if (isTooSmall && footprint === undefined && old.footprint === usual)
         notes.push(`${ref} needs another footprint: ${value} isn't made as small as ${usual}.`)
-      if (footprint !== undefined || isOther) notes.push(...(await otherNumbers({ ref, ...now }, footprints)))
+      if (footprint !== undefined || isOther) {
+        const drawn = found ?? (oldSymbol ? await symbols.find(oldSymbol) : undefined)
+        const known = new Set((drawn?.units ?? []).flatMap((unit) => unit.pins.map(({ number }) => number)))
+        notes.push(
+          ...(await otherNumbers({ ref, ...now }, footprints)),
+          ...(await loosePads({ ref, ...now, joined: known, known: drawn && known }, footprints)),
+        )
+      }
       const isChosen = [footprint, symbol, part.fields].some((one) => one !== undefined)
       if (isChosen && !old.inBom && old.pins.length > 0) unlisted.push(ref)
     }

@@ -1,0 +1,20 @@
+import { expect, test } from 'vitest'
+import { FootprintLibrary } from './footprint-library.ts'
+import { loosePads } from './loose-pads.ts'
+
+/** Eight small pads in two rows, and a large one between them. */
+const chip = `(footprint "Chip" ${Array.from({ length: 8 }, (_, pin) => `(pad "${pin + 1}" smd rect (at ${pin} 0) (size 0.3 1))`).join(' ')}
+  (pad "9" smd rect (at 0 3) (size 3 2)) (pad "" np_thru_hole circle (at 9 9) (size 3 3)))`
+const footprints = new FootprintLibrary(() => Promise.resolve(chip))
+const pads = (...numbers: number[]) => new Set(numbers.map(String))
+
+test.each([
+  ['U1', pads(1, 2, 9), pads(1, 2, 3, 4, 5, 6, 7, 8, 9), []],
+  ['U1', pads(1, 2, 9), undefined, []],
+  ['U1', pads(1, 2), undefined, ['large pad 9 leads nowhere']],
+  ['U1', pads(1, 2, 9), pads(1, 2, 3, 4, 5, 6, 9), ['no pins for the pads 7, 8 of Own:Chip']],
+  ['J1', pads(1, 2), pads(1, 2), []],
+])('pads of %s that nothing can lead to are told', async (ref, joined, known, said) => {
+  const notes = await loosePads({ ref, footprint: 'Own:Chip', joined, known }, footprints)
+  expect(notes).toEqual(said.map((text) => expect.stringContaining(text)))
+})
