@@ -72,7 +72,7 @@ export function ComponentList({ workspace }: { workspace: PlacementController })
         >
           {({ ref, value, footprint, locked, group, side }) => (
             <>
-              <b className="zq-ref w-9 flex-none font-medium">{ref}</b>
+              <b className="zq-ref min-w-9 flex-none pr-2 font-medium">{ref}</b>
               <span className="truncate">{value || footprint}</span>
               <small>{locked ? 'Locked' : group ? 'Group' : side}</small>
             </>

@@ -1,10 +1,8 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { arranged, part, places } from '../../../../../../tests/arranged-board.ts'
-import { copySession, type PlacementSession } from '../board/session.ts'
-import { reviewPlacement } from './analysis.ts'
-import { relax } from './relax.ts'
-import { resizeBoard } from './resize.ts'
-import { suggestPlacement } from './suggest.ts'
+import type { PlacementEdit, PlacementJobResult } from './jobs.ts'
+import { runPlacementJob } from './run-job.ts'
+import { packJob, unpackJob } from './transfer.ts'
 
 const drawnAt = (x: number, y: number) => ({ node: ['footprint', '"Test:Part"', ['at', String(x), String(y)]] })
 
@@ -27,12 +25,13 @@ test('no search moves holes for screws, nor what the board has at its edge and a
   session.parts[2]!.pads[0]!.drill = 3.2
   Object.assign(session.parts[7]!.pads[0]!, { x: 1.5 })
 
-  const moved = (change: (session: PlacementSession) => PlacementSession) =>
-    reviewPlacement(session, change(session)).changed.map(({ id }) => id)
-  expect(moved((before) => suggestPlacement(before, [], { budgetMs: Infinity }).candidate)).toEqual(['J2', 'J4'])
-  expect(relax(copySession(session)).moved).toEqual(['R1', 'J4'])
-
+  vi.spyOn(performance, 'now').mockReturnValue(0) // however busy the computer is
+  // As the worker gets them: without what the board's file says of each part.
+  const after = (job: PlacementEdit) =>
+    runPlacementJob(unpackJob(packJob({ ...job, session }))) as PlacementJobResult<'relax'>
+  const moved = (job: PlacementEdit) => after(job).review.changed.map(({ id }) => id)
+  expect(moved({ kind: 'improve', ids: [], allowRotation: true })).toEqual(['J2', 'J4'])
+  expect(moved({ kind: 'relax' })).toEqual(['R1', 'J4'])
   // The cutout moves with the board, and the light with it.
-  resizeBoard(session, 60, 40)
-  expect(places(session)['LED1']).toEqual([36, 10])
+  expect(places(after({ kind: 'resize', w: 60, h: 40, adjust: true }).session)['LED1']).toEqual([36, 10])
 })

@@ -3,7 +3,7 @@ import { children, type KicadList } from '@orvenix/common/kicad/tree'
 import { remembered } from '@orvenix/common/remembered'
 import { textOf, valueOf } from '../board/known-texts.ts'
 import { sessionText } from '../board/session-text.ts'
-import type { PlacementPart, PlacementSession } from '../board/session.ts'
+import { partOnBoard, type PlacementPart, type PlacementSession } from '../board/session.ts'
 import type { PlacementJob, PlacementJobResult, PlacementProposal } from './jobs.ts'
 
 // What goes over to the worker and comes back. Nearly all of a session is what its board's file says, and to copy that with
@@ -31,7 +31,7 @@ function outlineText({ root, parts, ...session }: PlacementSession, whole?: stri
     if (part.id === whole) return JSON.stringify(part)
     const { id, ref, x, y, angle, side, locked, group, anchor, overhang, contourSides, completesEdge } = part
     const state = { id, ref, x, y, angle, side, locked, group, anchor, overhang, contourSides, completesEdge }
-    const own = JSON.stringify({ ...state, node: [], shapes: [] })
+    const own = JSON.stringify({ ...state, onBoard: partOnBoard(part), node: [], shapes: [] })
     const { pads, obstacles, contours } = part
     const shape = `"pads":${padsText(pads)},"obstacles":${textOf(obstacles)},"contours":${textOf(contours)}`
     return `${own.slice(0, -1)},${shape}}`
