@@ -13,7 +13,7 @@ import type { PartChange } from './board/changed-parts.ts'
 import { besideNote, circuitBoard, liftedNote } from './board/circuit-board.ts'
 import { withRenamedNets } from './board/net-widths.ts'
 import { settledBoard } from './board/settled-board.ts'
-import { type Exchange, oldNumbers } from './old-numbers.ts'
+import { type Exchange, oldNumbers, oldPins } from './old-numbers.ts'
 import { FootprintLibrary } from './parts/footprint-library.ts'
 import { KINDS } from './parts/own-symbols.ts'
 import { savedCircuit } from './saved-circuit.ts'
@@ -191,7 +191,7 @@ export async function editDesign(
   const flag = await symbols.power('PWR_FLAG')
   const supplies = settleSupplies(before, after, new Set(moved.keys()), flag, new Set(feed))
   for (const [{ file }, draft] of supplies.drafts) files[file] = draft.text(files[file] ?? (await read(file)) ?? '')
-  notes.push(...oldNumbers(exchanges), ...unfedNotes(supplies))
+  notes.push(...oldNumbers(exchanges), ...oldPins(exchanges), ...unfedNotes(supplies))
   if (unlisted.length > 0)
     notes.push(
       `On no parts list, as the schematic says: ${unlisted.join(', ')}. Change that in KiCad for what is bought.`,

@@ -28,3 +28,22 @@ export function oldNumbers(exchanges: Exchange[]): string[] {
       `${refs.join(', ')} still ${refs.length > 1 ? 'have' : 'has'} the order data of the part before: ${numbers}. Change these "fields", or empty them.`,
   )
 }
+
+/** As many letters the numbers of parts share that differ in their voltage or package only. */
+const ALIKE = 5
+
+const areAlike = (one: string, other: string) => {
+  const least = Math.min(ALIKE, one.length, other.length)
+  return one.slice(0, least).toUpperCase() === other.slice(0, least).toUpperCase()
+}
+
+/** Chips that were exchanged, and are still drawn as the old ones: their pins may lie elsewhere. */
+export function oldPins(exchanges: Exchange[]): string[] {
+  return exchanges.flatMap(({ ref, old, now }) => {
+    const drawn = now.symbol?.replace(/^.*:/, '') ?? ''
+    const isOther = /^(?:U|IC|Q|T)\d/i.test(ref) && old.symbol === now.symbol && areAlike(drawn, old.value)
+    return isOther && !areAlike(drawn, now.value)
+      ? [`${ref} is still drawn as ${drawn}: ${now.value} may have other pins. Give it the symbol of its own.`]
+      : []
+  })
+}
