@@ -34,7 +34,7 @@ async function stepsAt(
   const measures = [
     ...(size ? [`${size.width.toFixed(1)} × ${size.height.toFixed(1)} mm`] : []),
     `${copper} copper layers`,
-    `${thickness} mm thick`,
+    `${Number(thickness.toPrecision(2))} mm thick`,
   ]
   return [
     {
