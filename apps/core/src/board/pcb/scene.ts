@@ -496,6 +496,12 @@ function boxAround(polygons: Polygon[]): Box {
   return Number.isFinite(box.minX) && Number.isFinite(box.maxX) ? box : { minX: 0, minY: 0, maxX: 100, maxY: 100 }
 }
 
+/** The vias through the whole board that are smaller than others, from the smallest on. */
+export const smallerVias = ({ copper, vias }: BoardScene, size: number): Via[] =>
+  vias
+    .filter(({ size: own, layers: [first, last] }) => own < size && first === copper[0] && last === copper.at(-1))
+    .toSorted((one, other) => one.size - other.size)
+
 /** The copper layers that a via joins. */
 export function joinedLayers({ copper }: Pick<BoardScene, 'copper'>, { layers: [first, last] }: Via): string[] {
   const [from, to] = [copper.indexOf(first ?? ''), copper.indexOf(last ?? '')]

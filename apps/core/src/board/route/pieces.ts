@@ -1,4 +1,4 @@
-import { apart, type Box, type Point, within } from '@orvenix/common/polygons'
+import { apart, type Box, boxAround, piecesWithin, type Point } from '@orvenix/common/polygons'
 import type { KicadList } from '@orvenix/common/kicad/tree'
 import { boxOf, closePairs } from '../pcb/close-pairs.ts'
 import { areOne, type Copper } from '../pcb/copper/copper.ts'
@@ -30,7 +30,7 @@ export class CutCopper implements JoinedCopper {
       }),
     )
     this.copper = copper.flatMap((item): Copper[] => this.#cuts.get(item) ?? [item])
-    this.joints = this.#joined(joints, room)
+    this.joints = this.#joined(joints)
   }
 
   /** The tracks and vias to which some pieces belong, and what of these tracks is left. */
@@ -52,7 +52,7 @@ export class CutCopper implements JoinedCopper {
     return { lifted: [...new Set(lifted)], kept }
   }
 
-  #joined(joints: JoinedCopper['joints'], room: Box): Map<Copper, Copper[]> {
+  #joined(joints: JoinedCopper['joints']): Map<Copper, Copper[]> {
     const joined = new Map<Copper, Copper[]>()
     const around = new Set<Copper>()
     for (const [item, others] of joints) {
@@ -62,9 +62,10 @@ export class CutCopper implements JoinedCopper {
     }
     const pieces = [...this.#cuts.values()].flat()
     for (const piece of pieces) joined.set(piece, [])
+    const reach = boxAround(pieces.map(boxOf))
     const bodies = [
       ...pieces.map((item) => ({ ...item, item, isPiece: true })),
-      ...[...around].map((item) => ({ ...item, outlines: outlinesIn(item, room), item, isPiece: false })),
+      ...[...around].map((item) => ({ ...item, outlines: outlinesIn(item, reach), item, isPiece: false })),
     ]
     const pairs = closePairs(bodies, TOUCHING, (a, b) => (a.isPiece || b.isPiece) && areOne(a.item, b.item))
     for (const pair of pairs) {
@@ -77,8 +78,10 @@ export class CutCopper implements JoinedCopper {
 }
 
 /** Filled areas may have a hundred thousand corners, of which few matter. */
-const outlinesIn = ({ kind, outlines }: Copper, room: Box) =>
-  kind === 'zone' ? outlines.map((outline) => ({ ...outline, points: within(outline.points, room) })) : outlines
+const outlinesIn = ({ kind, outlines }: Copper, box: Box) =>
+  kind === 'zone'
+    ? outlines.flatMap((outline) => piecesWithin(outline.points, box).map((points) => ({ ...outline, points })))
+    : outlines
 
 const endsOf = ({ outlines }: TrackCopper): [Point, Point] => {
   const points = outlines[0]?.points ?? []

@@ -14,6 +14,8 @@ const MOST_RETURNS = 14
 /** Why a connection can't be laid: this net would be open then. It is its own when nothing lets it through. */
 export interface Obstacle {
   blocked: string
+  /** Whether nobody knows, since the search was ended. */
+  isLate?: boolean
 }
 
 /**
