@@ -106,6 +106,8 @@ export const CoreEvent = z.discriminatedUnion('topic', [
 
   event('device.paired', { deviceId: id, label: z.string() }),
   event('device.revoked', { deviceId: id }),
+  /** The code that was to hold until then lets no device in any more. */
+  event('device.offer_ended', { expiresAt: z.string() }),
   event('remote.state', {
     enabled: z.boolean(),
     host: z.string().optional(),

@@ -27,9 +27,11 @@ test('a device gets in with the code that is shown, once, until it is shut out',
   const claim = (pairingToken: string) =>
     ask('/v1/devices/pair/claim', { method: 'POST', json: { pairingToken, label: 'Phone' } })
 
+  const emit = vi.spyOn(app.core.events, 'emit')
   const first = await offer()
   for (let tries = 0; tries < 5; tries++) expect((await claim('AAAA-AAAA')).status).toBe(401)
   expect((await claim(first.pairingToken)).status).toBe(401) // guessed too often
+  expect(emit).toHaveBeenCalledWith({ topic: 'device.offer_ended', expiresAt: first.expiresAt })
 
   const { code, pairingToken } = await offer()
   const paired = await claim(`${code.slice(0, 4).toLowerCase()} ${code.slice(4)}`)

@@ -56,6 +56,7 @@ export class Devices {
 
   /** Lets one device in, within three minutes. An earlier offer ends. */
   offer(endpoints: CoreEndpoint[]): PairingOffer {
+    this.withdrawOffer()
     const token = randomBytes(32).toString('base64url')
     const code = typedCode(CODE_SIGNS)
     const expiresAt = now() + OFFER_MS
@@ -72,9 +73,12 @@ export class Devices {
     }
   }
 
-  /** Those who have paired stay. */
+  /** Those who have paired stay. Windows that show the code are told that it no longer holds. */
   withdrawOffer(): void {
+    if (!this.#offer) return
+    const expiresAt = new Date(this.#offer.expiresAt).toISOString()
     this.#offer = undefined
+    this.#events.emit({ topic: 'device.offer_ended', expiresAt })
   }
 
   claim({ pairingToken, label, platform }: PairClaim): PairClaimResult {
@@ -84,7 +88,7 @@ export class Devices {
     // Comparing digests tells nothing of how near a guess was.
     if (sha256(pairingToken) !== sha256(offer.token) && sha256(typed) !== sha256(offer.code.replace('-', ''))) {
       offer.tries++
-      if (offer.tries >= TRIES) this.#offer = undefined
+      if (offer.tries >= TRIES) this.withdrawOffer()
       throw refused('This code is wrong.')
     }
     this.#offer = undefined

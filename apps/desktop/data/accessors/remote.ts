@@ -1,5 +1,6 @@
+import type { PairingOffer } from '@orvenix/model/devices'
 import { useMutation, useQuery, useQueryClient } from '@tanstack/react-query'
-import { useEffect, useEffectEvent } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
 import { CoreHttpError } from '../connection/http-error.ts'
 import { useCore, useCoreClient } from '../connection/provider.tsx'
 import { devicesKey, refresh, remoteKey, writeAnswer } from '../connection/query-keys.ts'
@@ -54,19 +55,21 @@ export function useCancelPairing(): () => void {
   return () => void client.cancelPairing().catch(() => {})
 }
 
-/** Tells of each device that gets in while the caller is shown. */
-export function useDevicePaired(onPaired: (label: string) => void): void {
+/** What has become of an offer to pair: the name of the device that got in, or that it ended before its time. */
+export function usePairing({ expiresAt }: PairingOffer): { paired?: string; hasEnded?: boolean } {
   const client = useCoreClient()
   const cache = useQueryClient()
-  const tell = useEffectEvent(onPaired)
+  const [outcome, setOutcome] = useState({})
   useEffect(() => {
     const events = client.subscribe(['device.*'], (event) => {
+      if (event.topic === 'device.offer_ended' && event.expiresAt === expiresAt) setOutcome({ hasEnded: true })
       if (event.topic !== 'device.paired') return
       refresh(cache, devicesKey)
-      tell(event.label)
+      setOutcome({ paired: event.label })
     })
     return () => events.close()
-  }, [client, cache])
+  }, [client, cache, expiresAt])
+  return outcome
 }
 
 /** Notices, once the connection has broken, that this device isn't paired any more. */

@@ -1,7 +1,7 @@
 import { type PairingOffer, webPairLink } from '@orvenix/model/devices'
 import type { RemoteSettings } from '@orvenix/model/settings'
 import { useEffect, useMemo, useState } from 'react'
-import { useDevicePaired } from '../../../data/accessors/remote.ts'
+import { usePairing } from '../../../data/accessors/remote.ts'
 import { Button } from '../../kit/button.tsx'
 import { cn } from '../../kit/cn.ts'
 import { Dialog } from '../../kit/popups/dialog.tsx'
@@ -23,12 +23,11 @@ interface Props {
 
 /** Shows a code until a device has come in with it. */
 export function PairingDialog({ pairing, setting, onClose }: Props) {
-  const [paired, setPaired] = useState<string>()
-  useDevicePaired(setPaired)
+  const { paired, hasEnded = false } = usePairing(pairing)
   return (
     <Dialog open title="Pair a device" className="w-[460px]" onClose={onClose}>
       {paired === undefined ? (
-        <Offer {...{ pairing, setting }} />
+        <Offer {...{ pairing, setting, hasEnded }} />
       ) : (
         <>
           <p role="status" className="text-lg font-medium break-words">
@@ -46,13 +45,13 @@ export function PairingDialog({ pairing, setting, onClose }: Props) {
   )
 }
 
-function Offer({ pairing, setting }: Omit<Props, 'onClose'>) {
+function Offer({ pairing, setting, hasEnded }: Omit<Props, 'onClose'> & { hasEnded: boolean }) {
   const { url, code, expiresAt, endpoints } = pairing
   const left = useTimeLeft(expiresAt)
   const webLink = webPairLink(pairing)
   const link = webLink ?? url // phones open it in their browser; the other kind is for an application of ours on them
   const markup = useMemo(() => qrSvg(link), [link])
-  const isOver = left <= 0
+  const isOver = hasEnded || left <= 0
   const warning = unreachableReason(setting, endpoints)
 
   return (
@@ -61,7 +60,13 @@ function Offer({ pairing, setting }: Omit<Props, 'onClose'>) {
       <div className="flex flex-col items-center gap-1 border-b border-line py-4">
         <div className={cn('w-[220px]', isOver && 'opacity-30')} dangerouslySetInnerHTML={{ __html: markup }} />
         <p className="pt-3 font-mono text-xl tracking-[0.25em] select-text">{code}</p>
-        <p className="zq-hint">{isOver ? 'This code has expired.' : `Expires in ${Math.ceil(left / 1000)}s`}</p>
+        <p role={hasEnded ? 'alert' : undefined} className="zq-hint">
+          {hasEnded
+            ? 'This code no longer works: it was tried wrongly too often, or another one was shown. Close this and pair again.'
+            : isOver
+              ? 'This code has expired.'
+              : `Expires in ${Math.ceil(left / 1000)}s`}
+        </p>
         <div className="zq-actions pt-2">
           <CopyButton label={webLink ? 'Copy web link' : 'Copy link'} text={link} disabled={isOver} />
         </div>

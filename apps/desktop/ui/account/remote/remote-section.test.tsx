@@ -11,6 +11,7 @@ import { RemoteBadge, RemoteSection } from './remote-section.tsx'
 
 const DEVICE = { id: 'd', label: 'Phone', platform: 'ios', createdAt: '2027-01-01T00:00:00Z', lastSeenAt: null }
 const lan = { host: '192.168.1.5', port: 47820, kind: 'lan', iface: 'eth0', default: true }
+const offerEnd = new Date(Date.now() + 180_000).toISOString()
 const tailscale = { ...lan, host: '100.64.0.7', kind: 'tailscale', default: false }
 
 /** A core service whose remote access is on, with one paired phone. */
@@ -34,11 +35,10 @@ function openComputer(host = nullHost) {
     if (request === 'GET /v1/devices') return [DEVICE]
     if (request === 'DELETE /v1/devices/d') return Response.json({ error: 'The disk is full.' }, { status: 500 })
     if (request === 'POST /v1/devices/pair/start') {
-      const expiresAt = new Date(Date.now() + 180_000).toISOString()
       return {
         pairingToken: 't',
         code: 'ABCD-EFGH',
-        expiresAt,
+        expiresAt: offerEnd,
         endpoints: [lan],
         url: 'orvenix://pair',
         coreName: 'Desk',
@@ -116,6 +116,10 @@ test('a code is shown until a device has come in with it', async () => {
   expect(copyText).toHaveBeenCalledWith('http://192.168.1.5:47820/pair?host=http%3A%2F%2F192.168.1.5%3A47820#token=t')
 
   tell({ topic: 'device.revoked', deviceId: 'x', ts: 1 })
+  tell({ topic: 'device.offer_ended', expiresAt: '2027-01-01T00:00:00Z', ts: 1 }) // an earlier one
+  await expect.element(page.getByText(/^Expires in/)).toBeVisible()
+  tell({ topic: 'device.offer_ended', expiresAt: offerEnd, ts: 1 })
+  await expect.element(page.getByText(/^This code no longer works/)).toBeVisible()
   tell({ topic: 'device.paired', deviceId: 'e', label: 'Tablet', ts: 2 })
   await expect.element(page.getByText('Tablet is paired')).toBeVisible()
   await button('Done').click()

@@ -83,7 +83,13 @@ function RemoteSettingsHere() {
         />
         <CheckLine
           label="Send notifications to paired phones"
-          hint="When a run finishes, fails or needs you and the phone is not connected. Goes through your Tallvine account; each phone chooses what it wants to hear about. For now nothing here sends any."
+          hint={
+            <>
+              When a run finishes, fails or needs you and the phone is not connected. Goes through your Tallvine
+              account; each phone chooses what it wants to hear about.
+              <span className="block">This version doesn’t send any yet.</span>
+            </>
+          }
           disabled={isBusy}
           checked={notifications.enabled}
           onChange={(enabled) => {
