@@ -96,15 +96,22 @@ export function gridIn(room: Box, copper: Copper[]): BoardGrid {
 /** The finest grid for many connections, in millimetres. */
 const FINEST = 0.1
 
-/** The grid for many connections: tracks of a class lie side by side on it without any room between them that nobody can use. */
-export function gridForAll(room: Box, { trackWidth, clearance }: NetClass): BoardGrid {
-  const pitches = [4, 3, 2, 1].map((cells) => {
+/**
+ * The grid for many connections: tracks of the `commonest` class lie side by side on it without any room between them that nobody
+ * can use. On a coarser one than the finest of `all` classes allows, slanting tracks could cross each other between its places.
+ */
+export function gridForAll(room: Box, { trackWidth, clearance }: NetClass, all: NetClass[]): BoardGrid {
+  const coarsest = Math.min(...all.map((other) => other.trackWidth + other.clearance)) * Math.SQRT2
+  const pitchFor = (cells: number) => {
     let pitch = (trackWidth + clearance) / cells
     for (let round = 0; round < 20; round++) {
       pitch = (trackWidth / 2 + Math.hypot(clearance + trackWidth / 2, pitch * Math.SQRT1_2)) / cells
     }
     return Math.ceil(pitch * 1000) / 1000
-  })
+  }
+  let most = 4
+  while (pitchFor(most) >= Math.max(coarsest, FINEST)) most++
+  const pitches = [most, 3, 2, 1].map(pitchFor).filter((pitch) => pitch < coarsest)
   return new BoardGrid(room, FINEST, [0, 0], pitches)
 }
 

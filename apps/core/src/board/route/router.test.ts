@@ -80,6 +80,27 @@ test.each<[string, string[], { bends: number[]; vias: number }]>([
   expect(routing.vias).toHaveLength(vias)
 })
 
+test('thin tracks never cross each other, also on a board whose other tracks are wide', async () => {
+  const usual = { via_diameter: 0.5, via_drill: 0.3, clearance: 0.15 }
+  const classes = [
+    { name: 'Default', track_width: 0.15 },
+    { name: 'Wide', track_width: 1.7 },
+  ]
+  const settings = {
+    net_settings: {
+      classes: classes.map((one) => ({ ...usual, ...one })),
+      netclass_patterns: [{ netclass: 'Wide', pattern: 'W*' }],
+    },
+  }
+  const wide = [1, 2, 3].flatMap((y) => [pad(y, 2, y * 3 - 1, `W${y}`), pad(y + 3, 5, y * 3 - 1, `W${y}`)])
+  for (const aside of [0, 0.1, 0.2, 0.3, 0.4]) {
+    const [left, right] = [9 + aside, 13 + aside]
+    const slanting = [pad(7, left, 3, 'A'), pad(8, right, 7, 'A'), pad(9, right, 3, 'B'), pad(10, left, 7, 'B')]
+    const { types, open } = await routed(board(...wide, ...slanting), settings)
+    expect([types, open]).toEqual([[], []])
+  }
+})
+
 test('a connection that is shut in lifts the one around it, which finds another way', async () => {
   // The shorter connection B is laid first and closes the only gap that A has.
   const gap = [wall(10, 0.8, 4), wall(10, 6, 9.2), wall(10, 0.8, 9.2, 'B.Cu')]

@@ -37,7 +37,8 @@ export function* routeBoard(
   const wanted = missing.filter(({ net }) => !givenUp.has(net))
   if (wanted.length === 0) return NOTHING
   const room = roomAroundAll(wanted, scene.box, DETOUR)
-  const grid = gridForAll(room, commonest(wanted.map(({ net }) => rules.of(net))))
+  const classes = wanted.map(({ net }) => rules.of(net))
+  const grid = gridForAll(room, commonest(classes), classes)
   const spare = spareLayers(scene)
   const place = { grid, layers: [...routedLayers(scene), ...spare], room, giving: NOWHERE }
   const ripUp = new RipUp(scene, rules, joined, place, { endsInZones: true, sizesOf: () => ({}) })
