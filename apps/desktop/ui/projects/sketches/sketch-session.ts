@@ -165,6 +165,7 @@ export function createSketchSession({ target, mode, core, memory, loadTools }: O
     setCanvas: (control: SketchCanvasControl | null) => {
       canvas = control
       set({ isCanvasReady: control !== null })
+      if (control && view.getState().error === STILL_LOADING) set({ error: null })
     },
     canvasTakesEscape: () => canvas?.takesEscape() ?? false,
     fit: () => canvas?.fit(),
