@@ -31,4 +31,9 @@ test('what windows save in a record at the same time is all in it, and a damaged
 
   await expect(client.writeFile(id, 'count.json', '{}', null)).rejects.toMatchObject({ status: 412 })
   await expect(client.writeFile(id, 'none.json', '{}', '0'.repeat(64))).rejects.toMatchObject({ status: 412 })
+
+  // Whatever else keeps it from being saved is told as it is, not as a change of others.
+  await client.writeFile(id, 'folder/file.txt', '')
+  const inTheWay = projectRecord(client, id, 'folder', (text) => JSON.parse(text) as Count)
+  await expect(inTheWay.change(() => ({ count: 0 }))).rejects.toThrow('"folder" is a folder.')
 })

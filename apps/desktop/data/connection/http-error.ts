@@ -46,7 +46,7 @@ export function knownReason(error: Error | null): string | undefined {
 
 /** Others have saved the file that was to be replaced, also when another program did so at the very moment of writing. */
 export const hasChangedMeanwhile = (error: unknown): boolean =>
-  error instanceof CoreHttpError && [409, 412].includes(error.status)
+  error instanceof CoreHttpError && (error.status === 412 || error.code === 'file_changed')
 
 const isMissing = (error: unknown): boolean => error instanceof CoreHttpError && error.status === 404
 

@@ -220,15 +220,16 @@ export class CoreRequests {
     return (await response.json()) as T
   }
 
-  /** A call whose failure is told by its status alone. The label is what the failure names. */
+  /** A call whose answer is read by the caller. The label is what a failure names. */
   protected async exchange(
     label: string,
     url: string,
     init: RequestInit = { headers: this.headers() },
   ): Promise<Response> {
     const response = await this.#send(url, init)
-    if (!response.ok) throw new CoreHttpError(response.status, label, response.statusText)
-    return response
+    if (response.ok) return response
+    const text = await response.text().catch(() => '')
+    throw new CoreHttpError(response.status, label, text || response.statusText)
   }
 
   /** Explains why there is no answer, except to whoever has cancelled the call. */
