@@ -122,23 +122,31 @@ export class ProjectShares {
     })
   }
 
-  /** Ends all access of others: to the page, and to the boards' design files. */
-  async withdraw(project: Project): Promise<ProjectShareState> {
+  /** Ends all access of others: to the page, and to the boards' design files. What the project lacks goes once that `replacesNewer`. */
+  async withdraw(project: Project, replacesNewer = false): Promise<ProjectShareState> {
     const { subject } = acting(this.#core).account
-    const { name } = await this.#core.projects.manifest(project)
+    const { name, contributions } = await this.#core.projects.manifest(project)
     const samples = await this.#core.samples()
-    return this.#close(name, subject, (all) => teamProjectOf(all, project.id, subject, samples))
+    const mayGo = ({ id, revision }: TeamBoard) => replacesNewer || revision === contributions?.[id]?.revision
+    return this.#close(name, subject, (all) => teamProjectOf(all, project.id, subject, samples), mayGo)
   }
 
   /** The same for an owner whose files of the project may be gone. */
   close = ({ id, name }: TeamProject, by: string): Promise<ProjectShareState> =>
     this.#close(name, by, (all) => all.find((team) => team.id === id))
 
-  #close(name: string, by: string, find: (all: TeamProject[]) => TeamProject | undefined): Promise<ProjectShareState> {
+  #close(
+    name: string,
+    by: string,
+    find: (all: TeamProject[]) => TeamProject | undefined,
+    mayGo = (_board: TeamBoard) => true,
+  ): Promise<ProjectShareState> {
     return this.#core.cloud.change(`Stop sharing ${name}`, async (draft) => {
       const before = find(await readTeamProjects(draft))
       refuseOthers(before, by)
       if (!before) return stateOf(before)
+      const newer = before.boards.filter((board) => board.revision && !mayGo(board))
+      if (newer.length > 0) throw deletesOthers(newer)
       const next = { ...before, page: undefined, boards: [] }
       await writeTeamProject(draft, next)
       await writePage(draft, before.id, undefined)
@@ -221,9 +229,18 @@ const boardsOfOthers = (team: TeamProject, local: LocalBoard[], { contributions 
     return baseRevision(own ?? { receipt: contributions?.[shared.id] }, shared) !== shared.revision
   })
 
+const by = ({ publishedBy }: TeamBoard) => publishedBy ?? 'somebody else'
+
+export const asPublished = (board: TeamBoard) => `“${board.name}” as ${by(board)} has published it`
+
+const deletesOthers = (boards: TeamBoard[]): Refusal =>
+  notYet(
+    'shows_others',
+    `Your project doesn’t have ${boards.map(asPublished).join(', and ')}. This would be deleted. To keep it, get the latest copy under “Manage files” first.`,
+  )
+
 function showsOthers(boards: TeamBoard[], isOwn: (board: TeamBoard) => boolean): Refusal {
-  const by = ({ publishedBy }: TeamBoard) => publishedBy ?? 'somebody else'
-  const versions = boards.filter(isOwn).map((board) => `“${board.name}” as ${by(board)} has published it`)
+  const versions = boards.filter(isOwn).map(asPublished)
   const messages = boards
     .filter((board) => !isOwn(board))
     .map(

@@ -145,6 +145,7 @@ test.runIf(hasGit)(
     expect((await mira.client.localContributions(id)).boards).toMatchObject([
       { canPublish: false, publishedBy: 'Jonas' },
     ])
+    await expect(mira.client.disableProjectShare(id)).rejects.toMatchObject({ code: 'shows_others' }) // it would go
 
     // She takes his version over by hand, and goes on from there.
     await mira.client.writeFile(id, 'board.kicad_pcb', `${lamp}\n`)

@@ -7,6 +7,7 @@ import * as z from 'zod'
 import { Refusal } from '../base/refusal.ts'
 import { checked, type Env, formFields } from '../base/request.ts'
 import type { TeamProject } from '../cloud/team-project.ts'
+import { asPublished } from '../cloud/project-shares.ts'
 import { People } from '../cloud/people.ts'
 import { INVITATION_DAYS } from '../cloud/visitors.ts'
 import type { Core } from '../core.ts'
@@ -60,8 +61,9 @@ export const peoplePages = (
     throw new Refusal(404, 'invitation_used', 'This link has been used or is too old. Ask for another one.')
   }
 
-  const peoplePage = async (c: Context, { id, name, roles, page }: TeamProject, note: unknown = '') => {
+  const peoplePage = async (c: Context, { id, name, roles, page, boards }: TeamProject, note: unknown = '') => {
     const all = await accounts()
+    const designs = boards.filter(({ revision }) => revision).map(asPublished)
     const members = Object.entries(roles).map(([subject, role]) => {
       const account = all.find((one) => one.subject === subject) ?? { subject }
       return memberRow(id, account, role)
@@ -78,7 +80,10 @@ export const peoplePages = (
           <details>
             <summary>Stop sharing</summary>
             <form method="post" action="/people/${id}">
-              <p>This closes the page, and deletes the shared design files. Copies that others have stay with them.</p>
+              <p>
+                This closes the page, and deletes the shared design
+                files${designs.length > 0 && `: ${designs.join(', ')}`}. Copies that others have stay with them.
+              </p>
               <button name="do" value="close">Stop sharing ${name}</button>
             </form>
           </details>`

@@ -21,6 +21,8 @@ const Publication = z
     error: 'Name either a visibility or an update',
   })
 
+const Withdrawal = z.object({ replacesNewer: z.literal('true').optional() })
+
 /** What projects show to others, and the design files that several people work on. */
 export const sharingRoutes = (core: Toolbox & Pick<Core, 'projectShares' | 'contributions' | 'signIn'>) => {
   const { projects, projectShares, contributions, signIn } = core
@@ -42,7 +44,10 @@ export const sharingRoutes = (core: Toolbox & Pick<Core, 'projectShares' | 'cont
       const { visibility, replacesNewer } = checked(c.req.query(), Publication)
       return c.json(await projectShares.publish(await withPictures(c), visibility, replacesNewer !== undefined))
     })
-    .delete('/projects/:id/share', async (c) => c.json(await projectShares.withdraw(projectOf(c))))
+    .delete('/projects/:id/share', async (c) => {
+      const { replacesNewer } = checked(c.req.query(), Withdrawal)
+      return c.json(await projectShares.withdraw(projectOf(c), replacesNewer !== undefined))
+    })
     .post('/projects/:id/share/preview', async (c) => {
       const shown = await projectShares.preview(await withPictures(c))
       return jsonWithFiles((textOf) => snapshotWith(shown, textOf))

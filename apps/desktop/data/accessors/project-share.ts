@@ -36,7 +36,7 @@ export function useProjectPublishing(projectId: string, kept: string[]) {
     /** Shows the project as it is now to the same people. */
     update: (replacesNewer: boolean) =>
       client.publishProjectShare(projectId, undefined, { updateOnly: true, replacesNewer, kept }),
-    withdraw: () => client.disableProjectShare(projectId),
+    withdraw: (replacesNewer: boolean) => client.disableProjectShare(projectId, replacesNewer),
     /** What would be published. Nothing leaves this computer. */
     preview: () => client.previewProjectShare(projectId, kept),
   }

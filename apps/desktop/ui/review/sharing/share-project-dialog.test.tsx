@@ -136,6 +136,15 @@ test('the owner is asked before his board takes the place of another’s, and to
   await expect.element(page.getByText('Shared page updated. It opens on this computer only.')).toBeVisible()
   await expect.element(page.getByText(message)).not.toBeInTheDocument()
   expect(requests).toContain('PUT /projects/p/share?updateOnly=true&replacesNewer=true')
+
+  answers['DELETE /projects/p/share'] = Response.json(refusal, { status: 409 })
+  answers['DELETE /projects/p/share?replacesNewer=true'] = { visibility: 'private' }
+  await whoCanView.selectOptions('Not shared')
+  await button('Save changes').click()
+  await expect.element(page.getByText(message)).toBeVisible()
+  answers['GET /projects/p/share'] = { visibility: 'private' }
+  await button('Delete and stop sharing').click()
+  await expect.element(page.getByText('Project sharing is off.')).toBeVisible()
 })
 
 test('while nobody is signed in, the core service is not asked in vain', async () => {

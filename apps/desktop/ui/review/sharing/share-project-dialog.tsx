@@ -218,15 +218,15 @@ const SharedLink = ({ sharing }: { sharing: ProjectSharing }) => (
   </section>
 )
 
-/** The owner decides whether the page goes on showing what others have published. */
+/** The owner decides what becomes of that which others have published. */
 const OthersQuestion = ({ sharing }: { sharing: ProjectSharing }) => (
   <FeedbackNotice
     tone="warning"
     role="alert"
-    title="Show your own version?"
+    title={sharing.selected === 'private' ? 'Delete what others have published?' : 'Show your own version?'}
     actions={
       <Button size="sm" disabled={sharing.isBusy} onClick={sharing.replaceOthers}>
-        Show my version
+        {sharing.selected === 'private' ? 'Delete and stop sharing' : 'Show my version'}
       </Button>
     }
   >

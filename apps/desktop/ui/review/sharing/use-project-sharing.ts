@@ -37,7 +37,7 @@ export function useProjectSharing(projectId: string) {
   const [choice, setChoice] = useState<Visibility | null>(null)
   const [isBusy, setBusy] = useState(false)
   const [error, setError] = useState<{ reason: unknown; of?: 'saving' | 'preview' } | null>(null)
-  /** What the page shows of others, which the project's own boards would replace. */
+  /** What others have published, which would be replaced or deleted. */
   const [question, setQuestion] = useState<string | null>(null)
   const [preview, setPreview] = useState<ProjectShareSnapshot | null>(null)
   // Each is about one publication, and no longer true of the next.
@@ -71,7 +71,7 @@ export function useProjectSharing(projectId: string) {
     try {
       const state =
         selected === 'private'
-          ? await publishing.withdraw()
+          ? await publishing.withdraw(replacesNewer)
           : isChanged
             ? await publishing.publish(selected)
             : await publishing.update(replacesNewer)
