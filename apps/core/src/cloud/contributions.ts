@@ -105,17 +105,21 @@ export class Contributions {
       return { team, shared }
     }
     await check(await this.#core.cloud.files(), saved)
-    const { files, digests } = await readDesign(project, saved)
+    const design = await readDesign(project, saved)
     const [shown] = await showProject(project, manifest.name, (id) => id === sourceId)
     if (!shown) throw noSuchBoard()
 
     const receipt = await this.#core.cloud.change(`Publish the board ${saved.name}`, async (draft) => {
-      const { team, shared } = await check(draft, { ...saved, digests })
+      const { team, shared } = await check(draft, { ...saved, digests: digestsOf(design) })
+      // Copies that an older version of the application has made came without rules.
+      const before =
+        shared.revision && !design.rules && (await BOARD_FILES.read(draft, boardFilesPath(shared.revision)))
+      const files = before ? { ...design, rules: before.rules } : design
       const revision = randomUUID()
       BOARD_FILES.write(draft, boardFilesPath(revision), files)
       const { displayName = account.subject } = account
       const published = { publishedAt: timestamp(), publishedBy: displayName }
-      const next = { ...shared, revision, digests, ...published, isReplaced: undefined }
+      const next = { ...shared, revision, digests: digestsOf(files), ...published, isReplaced: undefined }
       const page = await readPage(draft, team.id)
       if (page) {
         const state = { ...shown.state, id: shared.id, name: shared.name }
@@ -193,10 +197,7 @@ function refusalOf(role: TeamRole, board: LocalBoard, shared: TeamBoard | undefi
   return notYet('newer_version', message)
 }
 
-async function readDesign(
-  project: Project,
-  { name, pcbPath = '', besidePaths }: LocalBoard,
-): Promise<{ files: SharedDesign; digests: TeamBoard['digests'] }> {
+async function readDesign(project: Project, { name, pcbPath = '', besidePaths }: LocalBoard): Promise<SharedDesign> {
   const [pcb, ...beside] = await Promise.all([pcbPath, ...besidePaths].map((path) => project.read(path)))
   const folder = pcbPath.slice(0, pcbPath.lastIndexOf('/') + 1)
   const texts = new Map(besidePaths.map((path, index) => [path.slice(folder.length), beside[index]!.toString()]))
@@ -217,7 +218,13 @@ async function readDesign(
     const reason = isTooLarge ? 'they are too large' : (error.issues[0]?.message ?? 'they are damaged')
     throw notYet('not_shareable', `The design files of “${name}” can’t be shared: ${reason}.`)
   }
-  return { files, digests: { pcb: sha256(pcb!), schematic: digestOfAll(beside.map((file) => sha256(file))) } }
+  return files
+}
+
+/** As `localBoards` finds them where the same files are saved. */
+function digestsOf({ pcb, schematic, sheets, rules }: SharedDesign): TeamBoard['digests'] {
+  const beside = [...(schematic === undefined ? [] : [schematic]), ...Object.values({ ...sheets, ...rules })]
+  return { pcb: sha256(pcb), schematic: digestOfAll(beside.map((text) => sha256(text))) }
 }
 
 /** In bytes. Only files above it can be refused for their size. */

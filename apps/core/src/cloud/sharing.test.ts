@@ -129,7 +129,10 @@ test.runIf(hasGit)(
     await expect(jonas.client.disableProjectShare(hers.id)).rejects.toMatchObject({ code: 'not_owner' })
 
     await jonas.client.writeFile(copy.id, 'board.kicad_pcb', `${lamp}\n`)
+    await rm(join(jonas.core.projects.get(copy.id).folder, 'board.kicad_pro')) // which older copies never had
     await jonas.client.publishContribution(copy.id, 'main')
+    const latest = await jonas.client.importTeamBoard(projectId, 'main')
+    expect(await jonas.client.readFile(latest.id, 'board.kicad_pro')).toBe('{"net_settings":{}}')
     await expect(mira.client.publishContribution(id, 'main')).rejects.toMatchObject({ code: 'newer_version' })
     const shownBoard = async () =>
       (await mira.core.projectShares.open({ projectId, subjects: [mira.subject] })).content.boards[0]
