@@ -139,3 +139,17 @@ test.for(THEME_IDS)('the library can be read and operated by everybody: %s', asy
   await expect.element(page.getByText('Preview matches saved PCB')).toBeVisible()
   await expect.poll(seriousProblems).toEqual([]) // colours change slowly
 })
+
+test('outputs of boards that aren’t known are not denied', async ({ core }) => {
+  const { client, projectId } = await drawnProject(core)
+  const boards = vi.spyOn(client, 'inspectBoardSources').mockRejectedValue(new Error('Closed.'))
+  await render(
+    <CoreProvider client={client}>
+      <OutputsLibrary projectId={projectId} />
+    </CoreProvider>,
+  )
+  await expect.element(page.getByText('Could not load outputs')).toBeVisible()
+  boards.mockRestore()
+  await button('Try again').click()
+  await expect.element(page.getByText('Your outputs will appear here')).toBeVisible()
+})

@@ -91,8 +91,12 @@ export function OutputsLibrary({ projectId }: { projectId: string }) {
     removalReason: library.removalReason,
   })
 
-  if (isUnreadable(project)) return <LoadError title="Could not load outputs" onRetry={() => void project.refetch()} />
-  if (!project.data) return <EmptyState icon={<Spinner />} />
+  const { boards } = library
+  // The outputs of a product lie with its boards.
+  const mayHaveMore = library.outputs.length === 0 && !boards.data
+  const unread = [project, ...(mayHaveMore ? [boards] : [])].find(isUnreadable)
+  if (unread) return <LoadError title="Could not load outputs" onRetry={() => void unread.refetch()} />
+  if (!project.data || mayHaveMore) return <EmptyState icon={<Spinner />} />
 
   const clearSelection = () => {
     const first = cards.find(({ card }) => card.files.some(({ path }) => path === selectedFiles[0]?.path))
