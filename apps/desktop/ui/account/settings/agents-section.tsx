@@ -4,14 +4,15 @@ import { useState } from 'react'
 import { useDoctor } from '../../../data/accessors/service.ts'
 import { agentNames } from '../../../data/connection/error-help.ts'
 import { InstallHint } from '../../chat/embed/install-hint.tsx'
+import { LoadError } from '../../kit/feedback/load-error.tsx'
 import { Input, Select } from '../../kit/fields/field.tsx'
-import { Badge } from '../../kit/marks.tsx'
+import { Badge, Spinner } from '../../kit/marks.tsx'
 import type { SectionProps } from './sections.ts'
 import { modelsIn } from './settings-draft.ts'
 import { Row, RowGroup } from './widgets.tsx'
 
 export function AgentsSection({ draft, onChange, resets }: SectionProps) {
-  const { data: status } = useDoctor()
+  const { data: status, isError, refetch } = useDoctor()
   const agents = status?.agents ?? []
   return (
     <>
@@ -28,6 +29,8 @@ export function AgentsSection({ draft, onChange, resets }: SectionProps) {
         </Select>
       </Row>
       <div className="flex flex-col gap-3 pt-3">
+        {!status && isError && <LoadError title="Could not look for agents" onRetry={() => void refetch()} />}
+        {!status && !isError && <Spinner className="mx-auto my-6" />}
         {agents.map((agent) => (
           <AgentCard
             key={`${agent.id} ${resets}`}

@@ -108,3 +108,13 @@ test('what isn’t saved outlasts a restart of the core service, but not the dia
   ui().setSettingsOpen(true, 'kicad')
   await expect.element(path).toHaveValue('/old')
 })
+
+test('agents that can’t be looked for are not left out without a word', async ({ core }) => {
+  const { client } = await show(core)
+  const looking = vi.spyOn(client, 'doctor').mockRejectedValue(new Error('Closed.'))
+  ui().setSettingsOpen(true, 'agents')
+  await expect.element(page.getByText('Could not look for agents')).toBeVisible()
+  looking.mockRestore()
+  await button('Try again').click()
+  await expect.element(page.getByRole('region', { name: 'Codex' })).toBeVisible()
+})

@@ -26,7 +26,7 @@ export function ToolsSection({ draft, onChange }: SectionProps) {
       </Row>
       <Row
         label="ngspice path"
-        hint={`${ngspice?.found ? `detected at ${ngspice.path ?? ''}` : 'not detected'}. For now nothing here simulates.`}
+        hint={`${ngspice ? (ngspice.found ? `detected at ${ngspice.path ?? ''}. ` : 'not detected. ') : ''}For now nothing here simulates.`}
       >
         <Input
           mono
