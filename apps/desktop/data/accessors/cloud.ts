@@ -1,5 +1,5 @@
 import type { BomSyncInput, CartItemChange, CartItemInput, InventoryItemInput } from '@orvenix/model/shopping'
-import { skipToken, useMutation, useQuery, useQueryClient } from '@tanstack/react-query'
+import { skipToken, useIsMutating, useMutation, useQuery, useQueryClient } from '@tanstack/react-query'
 import { useAccountKey } from './account-scope.ts'
 import { CoreHttpError } from '../connection/http-error.ts'
 import { useCoreClient } from '../connection/provider.tsx'
@@ -109,12 +109,18 @@ export function useInventory(q: string, enabled = true) {
   })
 }
 
+const ADD_STOCK = ['inventory', 'add']
+
+/** Whether an item is on its way into the stock, also from a form that is gone. */
+export const useIsAddingStock = (): boolean => useIsMutating({ mutationKey: ADD_STOCK }) > 0
+
 export function useInventoryMutations() {
   const client = useCoreClient()
   const cache = useQueryClient()
   const onSuccess = () => refresh(cache, inventoryKey)
   return {
     create: useMutation({
+      mutationKey: ADD_STOCK,
       mutationFn: ({ input, image }: { input: InventoryItemInput; image?: NamedFile }) =>
         client.createInventoryItem(input, image),
       onSuccess,

@@ -1,5 +1,5 @@
 import { useCloudAccount } from '../../../data/accessors/account-scope.ts'
-import { useInventoryMutations } from '../../../data/accessors/cloud.ts'
+import { useInventoryMutations, useIsAddingStock } from '../../../data/accessors/cloud.ts'
 import { Button } from '../../kit/button.tsx'
 import { Input } from '../../kit/fields/field.tsx'
 import { cloudErrorMessage } from '../shopping/cloud-failure.ts'
@@ -11,13 +11,14 @@ export function AddItemForm({ onDone }: { onDone: () => void }) {
   const account = useCloudAccount()
   const typed = useNewStock(account)
   const { create } = useInventoryMutations()
+  const isAdding = useIsAddingStock()
   const input = stockInput(typed)
   const done = () => {
     dropNewStock(account)
     onDone()
   }
   const submit = async () => {
-    if (!input || create.isPending) return
+    if (!input || isAdding) return
     const { photo } = typed
     try {
       await create.mutateAsync({ input, image: photo ? { data: photo, filename: photo.name } : undefined })
@@ -30,7 +31,7 @@ export function AddItemForm({ onDone }: { onDone: () => void }) {
     'aria-label': label,
     placeholder: label,
     value: typed[name],
-    disabled: create.isPending,
+    disabled: isAdding,
     onChange: ({ target }: { target: HTMLInputElement }) => editNewStock(account, { [name]: target.value }),
   })
   return (
@@ -56,7 +57,7 @@ export function AddItemForm({ onDone }: { onDone: () => void }) {
           accept={IMAGE_ACCEPT}
           className="min-w-0 flex-1 file:me-2 file:h-8 file:rounded-md file:border file:border-border file:bg-hover file:px-3"
           ref={(input) => showFile(input, typed.photo)}
-          disabled={create.isPending}
+          disabled={isAdding}
           onChange={({ target }) => editNewStock(account, { photo: target.files?.[0] ?? null })}
         />
       </label>
@@ -64,11 +65,11 @@ export function AddItemForm({ onDone }: { onDone: () => void }) {
         <span role="alert" className="min-w-0 flex-1 text-danger">
           {create.error && cloudErrorMessage(create.error)}
         </span>
-        <Button disabled={create.isPending} onClick={done}>
+        <Button disabled={isAdding} onClick={done}>
           Cancel
         </Button>
-        <Button type="submit" variant="primary" disabled={!input || create.isPending}>
-          {create.isPending ? 'Adding...' : 'Add item'}
+        <Button type="submit" variant="primary" disabled={!input || isAdding}>
+          {isAdding ? 'Adding...' : 'Add item'}
         </Button>
       </div>
     </form>

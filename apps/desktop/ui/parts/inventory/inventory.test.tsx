@@ -9,7 +9,7 @@ import { useUiStore } from '../../state/ui-store.ts'
 import { InventoryView } from './inventory-view.tsx'
 
 async function openInventory(items: InventoryItem[]) {
-  const stock = { sent: [] as unknown[], refuses: false }
+  const stock = { sent: [] as unknown[], refuses: false, answers: Promise.resolve() }
   const { options, requests } = coreThat((request, body) => {
     if (request === 'GET /cloud/status') {
       return { available: true, signedIn: true, orgs: [{ id: 'o', name: 'Garden Lab' }], activeOrgId: 'o' }
@@ -19,7 +19,7 @@ async function openInventory(items: InventoryItem[]) {
     if (stock.refuses) return new Response('{"error":"The drawer is full."}', { status: 424 })
     const { delta } = body as { delta?: number }
     if (delta) items[0]!.quantity += delta
-    return {}
+    return stock.answers.then(() => ({}))
   })
   await render(
     <div className="h-screen">
@@ -112,4 +112,22 @@ test('what is typed for a new part is sent without blanks, and kept until it is'
   await expect.element(button('Add item')).toHaveFocus()
   const expected = { name: 'Op amp', quantity: 0, source: 'orvenix', tags: ['smd', 'dual'] }
   expect(sent).toEqual([expected, expected])
+})
+
+test('a part that is still on its way is not offered to be added once more', async () => {
+  const { stock, sent } = await openInventory([])
+  let answer = () => {}
+  stock.answers = new Promise((resolve) => (answer = resolve))
+  await button('Add item').click()
+  await field('Name *').fill('Op amp')
+  await userEvent.keyboard('{Enter}')
+  await expect.poll(() => sent).toHaveLength(1)
+  signIn('jonas')
+  await expect.element(field('Name *')).not.toBeInTheDocument() // as when the inventory is closed
+  signIn('mira')
+  await button('Add item').click()
+  await expect.element(field('Name *')).toBeDisabled()
+  answer()
+  await expect.element(field('Name *')).toHaveValue('')
+  await expect.element(field('Name *')).toBeEnabled()
 })
