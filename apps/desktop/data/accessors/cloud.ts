@@ -71,13 +71,17 @@ export function useShoppingListMutations(projectId: Id) {
     if (!projectId) throw new Error('no project selected')
     return projectId
   }
+  const mutationKey = ['shopping', 'add', projectId]
   return {
+    /** Items are on their way into the list, maybe from a screen that is gone. */
+    isAdding: useIsMutating({ mutationKey }) > 0,
     create: useMutation({ mutationFn: async () => client.createShoppingList(project()), onSuccess }),
     syncBom: useMutation({
       mutationFn: async (options?: BomSyncInput) => client.syncShoppingBom(project(), options),
       onSuccess,
     }),
     add: useMutation({
+      mutationKey,
       mutationFn: async (items: CartItemInput[]) => client.addShoppingItems(project(), items),
       onSuccess,
     }),

@@ -208,6 +208,23 @@ test('new items go one after another, and show whatever was searched for', async
   await button('Cancel adding item').click()
 })
 
+test('an item that is still on its way is not offered to be added once more', async () => {
+  const { team } = await openList([item('LM358')])
+  let answer = () => {}
+  team.answers = new Promise((resolve) => (answer = resolve))
+  await button('Add item').click()
+  await userEvent.keyboard('USB-C connector{Enter}')
+  await expect.poll(() => team.sent).toHaveLength(1)
+  await page.getByTestId('bom-view-project').click()
+  await showShopping()
+  await expect.element(button('Continue adding')).toBeDisabled()
+  answer()
+  await expect.element(button('Continue adding')).toBeEnabled()
+  await button('Continue adding').click()
+  await expect.element(page.getByTestId('shopping-add-label')).toHaveValue('')
+  await button('Cancel adding item').click()
+})
+
 test('the arrow keys lead through all suppliers, and a status is changed in place', async () => {
   const many = Array.from({ length: 3000 }, (_, index) => item(`P${index}`, { refs: [`R${index}`] }))
   const { team } = await openList([...many, item('SCREW', { destinationId: 'builtin:manual' })])

@@ -12,7 +12,7 @@ const NO_SUPPLIERS: readonly PurchaseDestination[] = []
 export function useShopping(projectId: string, isReady: boolean) {
   const list = useShoppingList(projectId, isReady)
   const suppliers = useCloudDestinations(isReady)
-  const { create, syncBom, add, update, remove } = useShoppingListMutations(projectId)
+  const { create, syncBom, add, isAdding, update, remove } = useShoppingListMutations(projectId)
   const [success, setSuccess] = useState('')
   const [running, setRunning] = useState(0)
 
@@ -68,7 +68,7 @@ export function useShopping(projectId: string, isReady: boolean) {
     setSuccess,
     /** Whether items are being added, changed or removed. */
     isSaving: running > 0,
-    isAdding: add.isPending,
+    isAdding,
     isSyncing: syncBom.isPending,
     isPending: running > 0 || create.isPending || syncBom.isPending,
     start: () => create.mutate(),
