@@ -166,6 +166,8 @@ test.each<[string, string, string[]]>([
   ['a zone that ends at a keep-out area', joined + line + keepout('copperpour') + zone('X', 6, 8), []],
   ['a zone that wants more room', joined + line + zone('X', 5.56, 8), ['clearance']],
   ['a differential pair', joined + line + via(8, 15, 'U+') + via(8.75, 15, 'U-'), []],
+  ['one of several pairs', joined + line + via(8, 15, 'CK_P1') + via(8.75, 15, 'CK_N1'), []],
+  ['halves of two pairs', joined + line + via(8, 15, 'CK_P1') + via(8.75, 15, 'CK_N2'), ['clearance']],
   [
     'a via without a ring where a track passes',
     joined +

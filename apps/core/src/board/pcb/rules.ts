@@ -94,8 +94,8 @@ const ownClearances = (rules: string): number[] =>
     ([, length, unit]) => Number(length) * MILLIMETRES[unit as keyof typeof MILLIMETRES],
   )
 
-/** Whether two nets are the halves of a differential pair, such as "USB+" and "USB-" or "CLK_P" and "CLK_N". */
+/** Whether two nets are the halves of a differential pair, such as "USB+" and "USB-" or "CLK_P1" and "CLK_N1". */
 function arePair(a: string, b: string): boolean {
-  const partner = (net: string) => net.replace(/[+P]$/, (sign) => (sign === '+' ? '-' : 'N'))
+  const partner = (net: string) => net.replace(/[+P](?=[\d_]*$)/, (sign) => (sign === '+' ? '-' : 'N'))
   return a !== b && (partner(a) === b || partner(b) === a)
 }
