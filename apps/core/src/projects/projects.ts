@@ -43,6 +43,12 @@ const Index = z.object({
 })
 type Entry = z.infer<typeof Index>['projects'][number]
 
+/** What a new project is called, and where it comes to lie. */
+interface Place {
+  name: string
+  folder: string
+}
+
 /** Writes the first files of a project, and gives what its manifest has to say of them. */
 type Preparation = (project: Project, writer: ProjectWriter) => Promise<Partial<ProjectManifest>>
 
@@ -147,19 +153,21 @@ export class Projects {
   async create({ name, parentDirectory, draft }: CreateProjectInput, content?: string | Preparation): Promise<Project> {
     const [template, prepare] = typeof content === 'string' ? [content] : [undefined, content]
     const id = randomUUID()
-    const place = draft ? { name, folder: join(this.#drafts, id) } : await this.#newPlace(name, parentDirectory)
-    const { folder } = place
-    await mkdir(dirname(folder), { recursive: true })
-    // Not with the folders above it: where the system lets nobody make any, Node would try for ever.
-    if (!template) await mkdir(folder)
-    if (template) await copyFolder(template, folder)
-    try {
-      return await this.adopt(id, folder, { name: place.name, ideaDraft: draft ? {} : undefined }, prepare)
-    } catch (error) {
-      // Else the next try would find its name taken.
-      await (content ? rm(folder, { recursive: true }) : rmdir(folder)).catch(() => {})
-      throw error
+    const make = async (place: Place) => {
+      const { folder } = place
+      await mkdir(dirname(folder), { recursive: true })
+      // Not with the folders above it: where the system lets nobody make any, Node would try for ever.
+      if (!template) await mkdir(folder)
+      if (template) await copyFolder(template, folder)
+      try {
+        return await this.adopt(id, folder, { name: place.name, ideaDraft: draft ? {} : undefined }, prepare)
+      } catch (error) {
+        // Else the next try would find its name taken.
+        await (content ? rm(folder, { recursive: true }) : rmdir(folder)).catch(() => {})
+        throw error
+      }
     }
+    return draft ? make({ name, folder: join(this.#drafts, id) }) : this.#atNewPlace(name, parentDirectory, make)
   }
 
   /** Takes in a copy of a project under the same id, unless something lies at its place already. */
@@ -284,19 +292,20 @@ export class Projects {
     if (!(await this.manifest(project)).ideaDraft) throw notADraft()
     const { id, folder: from } = project
     let name = wanted
-    await project.moveTo(async () => {
+    await project.moveTo(() => {
       if (project.folder !== from) throw notADraft() // somebody else was quicker
-      const place = await this.#newPlace(wanted, parentDirectory)
-      const { folder } = place
-      name = place.name
-      this.#setEntries([{ id, folder, promotion: { from, name } }])
-      try {
-        await moveFolder(from, folder)
-      } catch (error) {
-        this.#setEntries([{ id, folder: from }])
-        throw error
-      }
-      return folder
+      return this.#atNewPlace(wanted, parentDirectory, async (place) => {
+        const { folder } = place
+        name = place.name
+        this.#setEntries([{ id, folder, promotion: { from, name } }])
+        try {
+          await moveFolder(from, folder)
+        } catch (error) {
+          this.#setEntries([{ id, folder: from }])
+          throw error
+        }
+        return folder
+      })
     })
     await this.#endPromotion(project, name)
   }
@@ -341,12 +350,17 @@ export class Projects {
     for (const project of this.#open.values()) project.close()
   }
 
-  /** Where a folder of this name is there already, the project's name gets a number too: home tells them apart by it. */
-  async #newPlace(wanted: string, parentDirectory?: string): Promise<{ name: string; folder: string }> {
+  /**
+   * Where a folder of this name is there already, the project's name gets a number too: home tells them apart by it. Nobody else
+   * gets the place while something is made there.
+   */
+  async #atNewPlace<T>(wanted: string, parentDirectory: string | undefined, make: (place: Place) => Promise<T>) {
     for (let number = 1; ; number++) {
       const name = number === 1 ? wanted : `${wanted} ${number}`
-      const { path, exists: taken } = await this.destination(name, parentDirectory)
-      if (!taken) return { name, folder: path }
+      const { path: folder, exists: taken } = await this.destination(name, parentDirectory)
+      if (taken || this.#beingMade.has(folder)) continue
+      this.#beingMade.add(folder)
+      return make({ name, folder }).finally(() => this.#beingMade.delete(folder))
     }
   }
 

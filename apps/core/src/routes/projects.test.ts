@@ -55,6 +55,18 @@ test('projects and ideas that get a taken name can be told apart by a number', a
   )
 })
 
+test('projects that get the same name at once have a folder each', async ({ app: { client, core } }) => {
+  const template = (await core.projects.create({ name: 'Template' })).folder
+  const ideas = [await client.createIdeaDraft(), await client.createIdeaDraft()]
+  await Promise.all([
+    ...[1, 2].map(() => client.createProject('Lamp')),
+    ...[1, 2].map(() => core.projects.create({ name: 'Lamp' }, template)),
+    ...ideas.map(({ id }) => client.promoteIdeaDraft(id, 'Lamp')),
+  ])
+  const names = (await client.listProjects()).map(({ name }) => name).toSorted()
+  expect(names).toEqual(['Lamp', 'Lamp 2', 'Lamp 3', 'Lamp 4', 'Lamp 5', 'Lamp 6', 'Template'])
+})
+
 test('an idea that is promoted twice at once becomes one project, and no idea again', async ({ app }) => {
   const idea = await app.read('/projects', { method: 'POST', json: { name: 'Untitled idea', draft: true } })
   const note = { args: { requestedBuild: 'A lamp' }, project: idea.id }
