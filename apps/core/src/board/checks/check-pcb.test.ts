@@ -151,6 +151,22 @@ test.each<[string, string, string[]]>([
     [],
   ],
   ['a via with hardly any copper', joined + line + via(10, 5, 'B', 0.35), ['annular_width']],
+  [
+    'a hole near the edge of its pad',
+    joined +
+      line +
+      `(footprint "Pin" (layer "F.Cu") (at 20 15)
+        (pad "1" thru_hole rect (at 0 0) (size 2 1.5) (drill 1 (offset 0.45 0)) (layers "*.Cu")))`,
+    ['annular_width'],
+  ],
+  [
+    'a track nearer to a bare slot than to a bare hole',
+    joined +
+      line +
+      hole(8, 6, 1.2) +
+      hole(11, 6, 1.2).replaceAll('1.2 1.2', '2 1.2').replace('(drill 1.2)', '(drill oval 2 1.2)'),
+    ['copper_edge_clearance'],
+  ],
   ['a track that is too thin', joined + line + track('6 5', '14 5', 'B', 0.1), ['track_width']],
   ['a track in a keep-out area', joined + line + keepout('tracks'), ['items_not_allowed']],
   ['a track where only vias are kept out', joined + line + keepout('vias'), []],

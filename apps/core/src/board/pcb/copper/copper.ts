@@ -1,5 +1,6 @@
 import { worldPoint } from '@orvenix/common/kicad/pose'
 import { child, num, type KicadList } from '@orvenix/common/kicad/tree'
+import type { Point } from '@orvenix/common/polygons'
 
 import { type Body, disc, type Outline } from '../close-pairs.ts'
 import { type BoardPad, type Hole, isBareHole, padOffset, padShapes } from '../pads.ts'
@@ -151,8 +152,9 @@ export const bareAround = (copper: Copper): number => (copper.kind === 'pad' ? M
 export function ringOf(copper: Copper): number {
   if (copper.kind === 'via') return (copper.via.size - copper.via.drill) / 2
   if (copper.kind !== 'pad' || !copper.pad.hole) return Infinity
-  const { width, height, hole } = copper.pad
-  return Math.min(width - hole.width, height - hole.height) / 2
+  const { width, height, hole, node } = copper.pad
+  const [aside, along] = padOffset(node).map(Math.abs) as Point
+  return Math.min((width - hole.width) / 2 - aside, (height - hole.height) / 2 - along)
 }
 
 /** Whether a part is there to join pads of different nets. Before KiCad 7 only its keywords tell. */
