@@ -45,6 +45,8 @@ export const ProjectManifest = z.object({
   contributions: z.record(z.string(), ContributionReceipt).optional(),
   /** The shared board of which this project is a copy. */
   contributionSource: ContributionReceipt.optional(),
+  /** The items of each organisation's shopping list that stand for parts of this design, by the organisation's id. */
+  shoppingItems: z.record(z.string(), z.array(z.string())).optional(),
   /** The board file chosen when the project was imported. The board may have changed since. */
   importedBoard: z
     .object({ path: someText, adoptedAt: z.string(), pcbSha256: Hash, schematicSha256: Hash.optional() })

@@ -11,10 +11,10 @@ const screws: BomLine = { lineId: 'screws', source: 'offboard', kind: 'fastener'
 const empty: SavedCart = { name: 'Lamp', items: [], repos: [], fabDestinationId: 'builtin:jlcpcb' }
 const board = { sourceId: null, name: 'Lamp', status: 'native-schematic', multiplier: 1, componentCount: 1 }
 
-function sync(cart: SavedCart, lines: BomLine[], isPartial = false) {
+function sync(cart: SavedCart, lines: BomLine[], isPartial = false, known = new Set(cart.items.map(({ id }) => id))) {
   let next = cart.items.length
   const bom = { lines, manifestSha256: null, coverage: [board] }
-  return withPartsList(cart, bom, { isPartial, board: 'Lamp PCB', newId: () => `item ${next++}` })
+  return withPartsList(cart, bom, { isPartial, known, board: 'Lamp PCB', newId: () => `item ${next++}` })
 }
 
 const inShort = ({ items }: SavedCart) =>
@@ -82,4 +82,14 @@ test('what is ordered stays as it was ordered, and what is needed besides is sti
   expect(after(15)).toEqual([ORDERED, '5 10k jlcpcb needed'])
   expect(after(17)).toEqual([ORDERED, '7 10k jlcpcb needed'])
   expect(after(8)).toEqual([ORDERED])
+})
+
+test('what a colleague’s newer design needs stays, until his own no longer does', () => {
+  const [old, later] = [part('10k', 'R1'), part('1k', 'R2')]
+  const before = sync(empty, [old])
+  const newer = sync(before.cart, [old, later], false, new Set(before.known))
+  const fromOldCopy = sync(newer.cart, [old], false, new Set(before.known))
+  expect(fromOldCopy.cart).toEqual(newer.cart)
+  expect(sync(fromOldCopy.cart, [old], false, new Set(fromOldCopy.known)).summary.removed).toBe(0)
+  expect(sync(fromOldCopy.cart, [old], false, new Set(newer.known)).summary.removed).toBe(1)
 })

@@ -35,13 +35,13 @@ export type SavedCart = z.infer<typeof SavedCart>
  * Takes a parts list into a shopping list. Items whose part is still needed keep their supplier, status and notes, and what
  * somebody has added to their quantity or taken from it. What is ordered stays as it was ordered: an item of its own stands
  * for what is needed besides. Those that are no longer needed go, unless they are ordered already or the parts list may lack
- * some: `isPartial`.
+ * some: `isPartial`. Those that this copy of the design has never `known` stay, too: a colleague's is newer.
  */
 export function withPartsList(
   cart: SavedCart,
   { lines, manifestSha256, coverage }: Pick<ProjectBomSnapshot, 'lines' | 'manifestSha256' | 'coverage'>,
-  { isPartial, board, newId }: { isPartial: boolean; board: string; newId: () => string },
-): { cart: SavedCart; summary: BomSyncSummary } {
+  { isPartial, known, board, newId }: { isPartial: boolean; known: Set<string>; board: string; newId: () => string },
+): { cart: SavedCart; known: string[]; summary: BomSyncSummary } {
   const byId = new Map(cart.items.map((item) => [item.id, item]))
   const firstOf = (item: SavedItem) => byId.get(item.needed?.besides ?? '') ?? item
   const free = new Set(cart.items.filter((item) => item.needed && firstOf(item) === item))
@@ -64,7 +64,10 @@ export function withPartsList(
       matched.set(line, item)
     }
   }
-  const kept = cart.items.filter((item) => !free.has(firstOf(item)) || isPartial || item.status !== 'needed')
+  const isOwn = (item: SavedItem) => known.has(item.id) || !free.has(firstOf(item))
+  const kept = cart.items.filter(
+    (item) => !free.has(firstOf(item)) || isPartial || item.status !== 'needed' || !known.has(item.id),
+  )
   const added = lines.filter((line) => !matched.has(line)).map((line) => newItem(line, cart, newId()))
   const hasBoard = manifestSha256 !== null || cart.items.some(({ kind }) => kind === 'pcb')
   const pcbAdded = !hasBoard && coverage.some(({ status }) => status !== 'missing')
@@ -88,8 +91,10 @@ export function withPartsList(
     return item === firstOf(item) ? dividedAmong(together.get(item)!, line, newId) : []
   })
   const now = new Set(items.map(({ id }) => id))
+  const all = [...pcb, ...items, ...added]
   return {
-    cart: { ...cart, items: [...pcb, ...items, ...added] },
+    cart: { ...cart, items: all },
+    known: all.filter((item) => item.needed && isOwn(item)).map(({ id }) => id),
     summary: {
       parts: lines.length,
       added: added.length + items.filter(({ id }) => !byId.has(id)).length,

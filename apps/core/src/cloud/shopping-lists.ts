@@ -12,6 +12,7 @@ import {
   type PurchaseDestination,
 } from '@orvenix/model/shopping'
 import * as z from 'zod'
+import { logError } from '../base/log-error.ts'
 import { Refusal } from '../base/refusal.ts'
 import type { Project } from '../projects/project.ts'
 import type { Projects } from '../projects/projects.ts'
@@ -98,13 +99,21 @@ export class ShoppingLists {
 
   /** Brings the list up to date with the parts of the project. */
   async sync(project: Project, bom: ProjectBomSnapshot): Promise<BomSyncSummary> {
-    const { name } = await this.#core.projects.manifest(project)
+    const { projects } = this.#core
+    const { id: buyer } = acting(this.#core).organisation
+    const { name, shoppingItems } = await projects.manifest(project)
+    const before = shoppingItems?.[buyer] ?? []
     const repos = await sourceRepositories(project)
-    return this.#change(project, 'Take in the parts list', (before) => {
-      const options = { isPartial: !bom.complete, board: `${name} PCB`, newId }
-      const { cart, summary } = withPartsList({ ...before, repos }, bom, options)
-      return { cart, result: summary }
+    const { known, summary } = await this.#change(project, 'Take in the parts list', (cart) => {
+      const options = { isPartial: !bom.complete, known: new Set(before), board: `${name} PCB`, newId }
+      const result = withPartsList({ ...cart, repos }, bom, options)
+      return { cart: result.cart, result }
     })
+    if (known.join() !== before.join()) {
+      const noted = projects.update(project, (now) => ({ shoppingItems: { ...now.shoppingItems, [buyer]: known } }))
+      await noted.catch(logError) // the list is up to date, and what isn't noted stays there
+    }
+    return summary
   }
 
   /** Where the organisation buys: the usual places, and its own. */

@@ -48,6 +48,34 @@ test('two people change one list, and neither takes back what the other has save
   expect((await client.shoppingList(id)).cart).not.toBeNull()
 })
 
+test('an older copy of the design takes nothing off the list that a newer one has brought there', async ({ app }) => {
+  const { client, core } = app
+  const { id } = await client.createProject('Lamp')
+  await signIn(app)
+  const manifest = join(core.projects.get(id).folder, 'orvenix.json')
+  const syncWith = async (...refs: string[]) => {
+    const parts = refs.map(
+      (ref) =>
+        `(symbol (lib_id "R") (at 50 50 0) (unit 1) (uuid "${ref}") (property "Reference" "${ref}") (property "Value" "of ${ref}"))`,
+    )
+    await client.writeFile(
+      id,
+      'board.kicad_sch',
+      `(kicad_sch (version 20241229) (lib_symbols (symbol "R")) ${parts.join(' ')})`,
+    )
+    await client.syncShoppingBom(id)
+    return (await client.shoppingList(id)).cart?.items.flatMap(({ refs: [ref] = [] }) => ref ?? [])
+  }
+  await syncWith('R1')
+  const older = await readFile(manifest)
+  expect(await syncWith('R1', 'R2')).toEqual(['R1', 'R2'])
+  const newer = await readFile(manifest)
+  await writeFile(manifest, older)
+  expect(await syncWith('R1')).toEqual(['R1', 'R2'])
+  await writeFile(manifest, newer)
+  expect(await syncWith('R1')).toEqual(['R1'])
+})
+
 test('a damaged list is named and left as it is', async ({ app }) => {
   const { client, core } = app
   const { id } = await client.createProject('Lamp')
