@@ -250,6 +250,8 @@ test.for([
     await core.folderWatch.look()
     await rename(drive, `${drive} unplugged`)
     if (staysEmpty) await mkdir(core.projects.get(id).folder, { recursive: true })
+    // Saved into the empty folder, it would be gone with the drive's return.
+    expect((await app.ask(`/projects/${id}/notes`, { method: 'PUT', json: { content: 'Lost?' } })).status).toBe(404)
     expect((await app.ask(`/projects/${id}`)).status).toBe(404)
     await rm(drive, { recursive: true, force: true })
     await rename(`${drive} unplugged`, drive)

@@ -52,6 +52,9 @@ export class ReceivedFile {
   }
 }
 
+/** A folder with this file is a project. */
+export const MANIFEST = 'orvenix.json'
+
 /** Held while a file is replaced that somebody else may have changed. */
 const SAVE_LOCK = '.orvenix/saving.lock'
 /** Two changes of a file within this time can leave it with the same times. */
@@ -90,6 +93,8 @@ export class Project {
   #nudge?: NodeJS.Timeout
   /** Somebody has found it missing, and is to hear when it is back. */
   wasMissed = false
+  /** False until its first files are there, of which the manifest is the last. */
+  isMade = true
 
   constructor(id: string, folder: string, changed: (paths: string[]) => void) {
     this.id = id
@@ -108,9 +113,9 @@ export class Project {
     for (const listener of this.#listeners) listener(paths)
   }
 
-  #gone(): Refusal {
+  #gone(what = `The folder ${this.folder}`): Refusal {
     this.wasMissed = true
-    return new Refusal(404, 'project_not_found', `The folder ${this.folder} is missing.`)
+    return new Refusal(404, 'project_not_found', `${what} is missing.`)
   }
 
   /** From the first call on, changes that others make are reported too. */
@@ -452,6 +457,9 @@ export class Project {
   async #target(path: string): Promise<string> {
     const file = await this.#place(path)
     if (segments(await this.#relative(file)).includes('.git')) throw internal(path)
+    // A drive can leave an empty folder in its place. What is saved there is gone once the drive is back.
+    const manifest = join(await this.#root(), MANIFEST)
+    if (this.isMade && !(await stat(manifest).catch(() => undefined))) throw this.#gone(manifest)
     return file
   }
 

@@ -10,8 +10,8 @@ import { logError } from '../base/log-error.ts'
 import { Refusal } from '../base/refusal.ts'
 import { adoptBoard, adoptFolder } from './adopt-board.ts'
 import { isPartFile, removeLeftover } from './part-file.ts'
-import type { Project } from './project.ts'
-import { MANIFEST, type Projects } from './projects.ts'
+import { MANIFEST, type Project } from './project.ts'
+import type { Projects } from './projects.ts'
 
 /** A folder that was touched more recently may still be on its way here. */
 const SETTLED_MS = 2000

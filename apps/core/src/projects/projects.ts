@@ -19,13 +19,10 @@ import { logError } from '../base/log-error.ts'
 import { storedRecord, type StoredRecord } from '../base/stored-record.ts'
 import { changedOriginal } from './imported-board.ts'
 import { copyFolder } from './part-file.ts'
-import { contentTag, DEVICE_NAME, Project, type ProjectWriter, type ReadableProject } from './project.ts'
+import { contentTag, DEVICE_NAME, MANIFEST, Project, type ProjectWriter, type ReadableProject } from './project.ts'
 import { changeAnew, recordIn, soundRecord } from './record-file.ts'
 import { Refusal } from '../base/refusal.ts'
 import { checked } from '../base/request.ts'
-
-/** A folder with this file is a project. */
-export const MANIFEST = 'orvenix.json'
 
 /** Where every project lies. A removed one keeps its folder, and its place here keeps it from being found again. */
 const Index = z.object({
@@ -193,6 +190,7 @@ export class Projects {
     try {
       this.#setEntries([{ id, folder }])
       const project = this.get(id)
+      project.isMade = false
       await project.change(async (writer) => {
         const time = timestamp()
         const manifest: ProjectManifest = {
@@ -208,6 +206,7 @@ export class Projects {
         }
         await writer.write(MANIFEST, textOf(manifest))
       })
+      project.isMade = true
       return project
     } catch (error) {
       this.#open.get(id)?.close()

@@ -1,7 +1,8 @@
 import { readdir, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { RouteRuns } from '../design/route-runs.ts'
-import { MANIFEST, type Projects } from '../projects/projects.ts'
+import { MANIFEST } from '../projects/project.ts'
+import type { Projects } from '../projects/projects.ts'
 
 /** The file with the routing runs of the sample projects. What they have made lies in the projects. */
 export const SAMPLE_RUNS = 'route-runs.json'
