@@ -72,7 +72,8 @@ test('an idea that is promoted twice at once becomes one project, and no idea ag
   const note = { args: { requestedBuild: 'A lamp' }, project: idea.id }
   const promote = () => app.ask(`/projects/${idea.id}/promote`, { method: 'POST', json: { name: 'Lamp' } })
   const answers = [promote(), promote(), app.ask('/tools/idea_note', { method: 'POST', json: note })]
-  expect((await Promise.all(answers)).map(({ status }) => status)).toEqual([200, 409, 200])
+  const refused = (await Promise.all(answers)).filter(({ status }) => status !== 200)
+  expect(refused.map(({ status }) => status)).toEqual([409]) // whichever came second
   const path = join(app.core.projectsFolder, 'Lamp')
   const [project, ...others] = await app.read('/projects')
   expect([project, project.isDraft, others]).toMatchObject([{ id: idea.id, name: 'Lamp', path }, undefined, []])
