@@ -56,11 +56,11 @@ export class Visitors {
     return this.#find('browsers', secret)
   }
 
-  /** Forgets an account's own browsers, and lets none in that was about to come. */
-  forget(subject: string): void {
-    const isOther = (one: Admitted) => one.subject !== subject || one.projectId !== undefined
-    this.#keep('browsers', isOther)
-    this.#keep('invitations', isOther)
+  /** Forgets the browsers of whoever was signed in here, and lets none in that was about to come. Guests stay. */
+  forgetOwn(): void {
+    const isGuest = ({ projectId }: Admitted) => projectId !== undefined
+    this.#keep('browsers', isGuest)
+    this.#keep('invitations', isGuest)
   }
 
   #add(kind: keyof z.infer<typeof Stored>, visitor: Visitor, days: number): string {

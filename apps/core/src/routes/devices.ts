@@ -18,10 +18,9 @@ export const deviceRoutes = ({
       return c.body(null, 204)
     })
     .delete('/v1/devices/:id', (c) => {
-      devices.revoke(c.req.param('id'))
       // In its browser the account's own pages may be open, where people are invited. Which browser that is nobody knows.
-      const account = signIn.account()
-      if (account) visitors.forget(account.subject)
+      visitors.forgetOwn() // first: should it fail, the device is still there to be shut out
+      devices.revoke(c.req.param('id'))
       signIn.renewBrowserKey()
       return c.body(null, 204)
     })

@@ -116,6 +116,7 @@ test('a device that is shut out loses the pages of the account, too', async ({ a
   const address = () => new URL(app.core.signIn.state().dashboardUrl ?? '').pathname
   const [phone, later] = [browser(app), browser(app)]
   await phone.ask(address())
+  signIn(app, 'acc_jonas') // of the account of before, too
   const known = address()
   const sees = async ({ ask }: typeof phone) => (await ask('/dashboard')).text.includes('Weather station')
   expect(await sees(phone)).toBe(true)

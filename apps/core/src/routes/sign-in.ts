@@ -20,8 +20,7 @@ export const signInRoutes = ({ signIn, visitors }: Pick<Core, 'signIn' | 'visito
       return c.json(signIn.fail('This core service knows no passwords. Sign in with the code in your browser.'))
     })
     .post('/v1/auth/logout', (c) => {
-      const account = signIn.account()
-      if (account) visitors.forget(account.subject)
+      visitors.forgetOwn()
       signIn.end()
       return c.body(null, 204)
     })
