@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { designRules } from '../../pcb/rules.ts'
 import { readBoard } from '../../pcb/scene.ts'
-import { troublesAround } from './new-troubles.ts'
+import { newTroubles, troublesAround } from './new-troubles.ts'
 
 const part = (ref: string, x: number) =>
   `(footprint "Pad" (layer "F.Cu") (at ${x} 5) (property "Reference" "${ref}") (pad "1" smd rect (at 0 0) (size 1 1) (layers "F.Cu") (net "${ref}"))
@@ -25,4 +25,13 @@ test('a part that lies on another one is named, also where an old design has no 
     (module "Pad" (layer F.Cu) (at ${x} 5) (fp_text reference R1 (at 0 0) (layer F.SilkS)) (pad 1 smd rect (at 0 0) (size 1 1) (layers F.Cu))))`)
   const now = drawn(10)
   expect(await troublesAround(['R1'], drawn(20), now, designRules(now.root))).toEqual(['U1 covers R1 now.'])
+})
+
+test('what has lost its edge is named, connectors first, but not what needs none', async () => {
+  const sized = (height: number) =>
+    readBoard(`(kicad_pcb (version 20241229) (layers (0 "F.Cu" signal) (2 "B.Cu" signal) (5 "F.CrtYd" user) (25 "Edge.Cuts" user))
+    (gr_rect (start 0 0) (end 40 ${height}) (stroke (width 0.1) (type solid)) (fill no) (layer "Edge.Cuts"))
+    ${part('C1', 5)} ${part('SW1', 15)} ${part('J1', 25)})`)
+  const now = sized(12)
+  expect(await newTroubles(sized(6.5), now, designRules(now.root))).toEqual(['No longer at the edge: J1, SW1.'])
 })

@@ -2,6 +2,7 @@ import { apart, type Box, grown } from '@orvenix/common/polygons'
 import { checkPcb } from '../../checks/check-pcb.ts'
 import type { Finding } from '../../checks/findings.ts'
 import type { PcbRule } from '../../checks/rules.ts'
+import { isConnectorPart } from '../../pcb/connector-parts.ts'
 import { partsByOwnName } from '../../pcb/part-names.ts'
 import type { DesignRules } from '../../pcb/rules.ts'
 import { sceneNear } from '../../pcb/scene-near.ts'
@@ -173,9 +174,11 @@ function edgeTroubles(before: BoardScene, now: BoardScene): string[] {
   const over = places.filter(({ part, was, is }) =>
     was === undefined ? is > AT_EDGE && !apart(part.box, now.box) : was <= AT_EDGE && is > AT_EDGE,
   )
-  const left = places.filter(
-    ({ isMoved, was, is }) => !isMoved && was !== undefined && was > -AT_EDGE && is <= -AT_EDGE,
-  )
+  const left = places
+    .filter(({ part, isMoved, was, is }) => {
+      return !isMoved && was !== undefined && was > -AT_EDGE && is <= -AT_EDGE && !isAnywhere(part)
+    })
+    .toSorted((a, b) => Number(isConnectorPart(b.part)) - Number(isConnectorPart(a.part)))
   const called = new Map([...partsByOwnName(now.parts)].map(([name, part]) => [part, name]))
   const names = (some: typeof places) => listed(some.map(({ part }) => called.get(part) ?? part.footprint))
   return [
@@ -183,6 +186,9 @@ function edgeTroubles(before: BoardScene, now: BoardScene): string[] {
     ...(left.length > 0 ? [`No longer at the edge: ${names(left)}.`] : []),
   ]
 }
+
+/** Whether a part stands near an edge by chance: a drawing, a mark, or what nobody plugs in or presses. */
+const isAnywhere = ({ ref, pads }: BoardPart) => pads.length === 0 || /^(R|C|L|FB|FID|TP)\d/i.test(ref)
 
 /** How far a part reaches over the edge, or how far inside it ends. */
 const farOut = ({ box }: BoardPart, { box: board }: BoardScene) =>
