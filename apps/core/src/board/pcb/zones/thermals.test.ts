@@ -29,3 +29,20 @@ test('pads that face each other are joined, but not on a larger one that covers 
   expect(count('')).toBe(2)
   expect(count('(pad 1 smd rect (at 0 0) (size 8 8) (layers "F.Cu") (net "GND"))')).toBe(0)
 })
+
+test('the spokes of a pad in a shape of its own reach over the gap around that, not around its anchor', () => {
+  const scene = readBoard(`(kicad_pcb (version 20241229) (layers (0 "F.Cu" signal))
+    (footprint "F" (layer "F.Cu") (at 10 10) (pad 1 smd custom (at 0 0) (size 0.5 0.5) (layers "F.Cu") (net "GND")
+      (options (anchor rect)) (primitives (gr_poly (pts (xy -2 -1) (xy 2 -1) (xy 2 1) (xy -2 1))))))
+    (zone (net "GND") (layer "F.Cu") (fill (thermal_gap 0.5)) (polygon (pts (xy 0 0) (xy 20 0) (xy 20 20) (xy 0 20)))))`)
+  const pads = thermalPads(scene.zones[0]!, boardCopper(scene))
+  const isBeyondGap = ([x, y]: Point) => Math.abs(x - 10) > 2.5 || Math.abs(y - 10) > 1.5
+  expect(
+    thermalSpokes(
+      pads,
+      isBeyondGap,
+      () => true,
+      () => false,
+    ).length,
+  ).toBe(4)
+})

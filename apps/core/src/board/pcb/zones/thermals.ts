@@ -1,7 +1,7 @@
 import { worldPoint } from '@orvenix/common/kicad/pose'
 import { child, num, val } from '@orvenix/common/kicad/tree'
 import { type Point, pointDistance } from '@orvenix/common/polygons'
-import type { Outline } from '../close-pairs.ts'
+import { boxOf, type Outline } from '../close-pairs.ts'
 import type { Copper } from '../copper/copper.ts'
 import { reaches } from '../copper/loose-ends.ts'
 import { type BoardPad, padOffset } from '../pads.ts'
@@ -46,17 +46,21 @@ export function thermalPads(zone: Zone, own: Copper[]): ThermalPad[] {
 /** Whether copper lies between the spokes of a pad, as where the pad was put into an area that was filled before. */
 export function lacksGap({ copper, gap }: ThermalPad, isCopper: (place: Point) => boolean): boolean {
   const { pad } = copper
-  const [x, y] = padOffset(pad.node)
-  const reach = Math.hypot(pad.width, pad.height) / 2 + gap
-  const covered = [45, 135, 225, 315].filter((turn) => {
-    const radians = ((usualAngle(pad) + turn) * Math.PI) / 180
-    const at = (far: number) => worldPoint(pad, x + Math.cos(radians) * far, y + Math.sin(radians) * far)
-    // From outside towards the pad, as far as the middle of its gap.
-    let far = reach
-    while (far > 0 && distanceTo(copper, at(far)) > gap / 2) far -= gap / 8
-    return isCopper(at(far))
-  })
+  // From outside towards the pad, as far as the middle of its gap.
+  const covered = [45, 135, 225, 315].filter((turn) => isCopper(placeBeside(copper, usualAngle(pad) + turn, gap / 2)))
   return covered.length > 1 // a spoke of another pad may cross one of them
+}
+
+/** The place in a direction from a pad's middle that lies at some distance from its edge. */
+function placeBeside(copper: ThermalPad['copper'], angle: number, distance: number): Point {
+  const { pad } = copper
+  const [x, y] = padOffset(pad.node)
+  const radians = (angle * Math.PI) / 180
+  const at = (far: number) => worldPoint(pad, x + Math.cos(radians) * far, y + Math.sin(radians) * far)
+  const { minX, minY, maxX, maxY } = boxOf(copper)
+  let far = Math.hypot(maxX - minX, maxY - minY) + distance
+  while (far > 0 && distanceTo(copper, at(far)) > distance) far -= distance / 4
+  return at(far)
 }
 
 /** How far a place lies from the edge of a pad. */
@@ -107,7 +111,10 @@ const covers = ({ points: [middle, end], radius }: Spoke, place: Point) => point
 const halfWay = ({ points: [middle, end], radius }: Spoke) => shortOf(end, middle, 2 * radius)
 
 /** Of the first spoke, to the pad's own. */
-const usualAngle = ({ node }: BoardPad) => num(node, 'thermal_bridge_angle', 1, val(node[3]) === 'circle' ? 45 : 0)
+const usualAngle = ({ node }: BoardPad) => {
+  const isRound = [node[3], child(child(node, 'options') ?? [], 'anchor')?.[1]].map(val).includes('circle')
+  return num(node, 'thermal_bridge_angle', 1, isRound ? 45 : 0)
+}
 
 /** A place on the way between two others, at some distance from the first. */
 function shortOf([x, y]: Point, [toX, toY]: Point, distance: number): Point {
@@ -116,11 +123,16 @@ function shortOf([x, y]: Point, [toX, toY]: Point, distance: number): Point {
 }
 
 /** Four ways from the middle of a pad to just beyond the gap around it, the first at an angle to the pad's own. */
-function spokes({ copper: { pad }, gap, width }: ThermalPad, angle: number): Spoke[] {
+function spokes({ copper, gap, width }: ThermalPad, angle: number): Spoke[] {
+  const { pad } = copper
   const [x, y] = padOffset(pad.node)
   const isRound = val(pad.node[3]) === 'circle'
   const end = gap + width / 2
   return [0, 90, 180, 270].map((turn) => {
+    if (val(pad.node[3]) === 'custom') {
+      const points: Spoke['points'] = [worldPoint(pad, x, y), placeBeside(copper, angle + turn, end)]
+      return { points, radius: width / 2, filled: false }
+    }
     const radians = ((angle + turn) * Math.PI) / 180
     const [cos, sin] = [Math.cos(radians), Math.sin(radians)]
     // To the edge of the pad, and on over the gap.
