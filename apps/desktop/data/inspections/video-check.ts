@@ -1,7 +1,6 @@
 import { ReceiptBoardSource } from '@orvenix/model/assembly'
 import { BOARD_MODEL_PATH } from '@orvenix/model/project-files'
 import { PRODUCT_VIDEO_MANIFEST_PATH, ProductVideoInputRevision, VideoOutput } from '@orvenix/model/receipts'
-
 import * as z from 'zod'
 import { namesBoard } from './assembly.ts'
 import { pictureFault } from './board-revisions.ts'

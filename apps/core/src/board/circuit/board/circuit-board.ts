@@ -15,7 +15,6 @@ import { boardNets, withNetNames } from './board-nets.ts'
 import { cutOff, resized, usualSize } from './board-size.ts'
 import { changedParts, type PartChange } from './changed-parts.ts'
 import { withoutTracksTo } from './left-tracks.ts'
-
 import { placeNewParts } from './new-places.ts'
 import { boardRoom } from './taken-room.ts'
 import type { Box } from '../room.ts'

@@ -2,7 +2,6 @@ import type { Box } from '@orvenix/common/polygons'
 import type { KicadList } from '@orvenix/common/kicad/tree'
 import type { SchematicSheet } from '../../schematic/schematic.ts'
 import { pageSize } from '../../schematic/sheet-frame.ts'
-
 import { drawnItems, roomOf } from './kept-sheet.ts'
 import { SQUARE } from '../parts/symbol-library.ts'
 import { around } from '../room.ts'

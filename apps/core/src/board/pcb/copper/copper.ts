@@ -1,7 +1,6 @@
 import { worldPoint } from '@orvenix/common/kicad/pose'
 import { child, num, type KicadList } from '@orvenix/common/kicad/tree'
 import type { Point } from '@orvenix/common/polygons'
-
 import { type Body, disc, type Outline } from '../close-pairs.ts'
 import { type BoardPad, type Hole, isBareHole, padOffset, padShapes } from '../pads.ts'
 import { hasPadstack, padOn, viaSizeOn } from '../padstacks.ts'
