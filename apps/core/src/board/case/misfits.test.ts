@@ -4,6 +4,7 @@ import { readBoard } from '../pcb/scene.ts'
 import { boardFeatures } from './board-features.ts'
 import { makeCase } from './make-case.ts'
 import { misfits } from './misfits.ts'
+import { placeBoard } from './placed-board.ts'
 
 interface Changes {
   /** By how much everything lies farther to the right. */
@@ -55,6 +56,12 @@ test('a case of an earlier version is held against its board as far as it tells 
   const { inside: _inside, files: _files, intended: _intended, ...earlier } = BoardCase.parse(about)
   expect(misfits(earlier, features({ chip: [99, 70] }))).toEqual([])
   expect(misfits(earlier, features({ usb: [132, 86] }))).toHaveLength(1)
+})
+
+test('a board that was turned as a whole still fits its case, but not with a socket elsewhere', () => {
+  const turned = (changes: Changes, rotation: number) => placeBoard(features(changes), { x: 7, y: 300, z: 0, rotation })
+  expect([90, 180].map((angle) => misfits(about, turned({}, angle)))).toEqual([[], []])
+  expect(misfits(about, turned({ usb: [132, 86] }, 180))).not.toEqual([])
 })
 
 test.each<[string, Changes, string[]]>([

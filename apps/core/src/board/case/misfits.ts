@@ -11,9 +11,16 @@ import { screwFor } from './supports.ts'
 
 /**
  * What of a board no longer fits the case that was made for it, in sentences that name the part and how far it is off. A
- * board that has moved as a whole still fits, and what was designed like this is no fault.
+ * board that was moved or turned as a whole still fits, and what was designed like this is no fault.
  */
 export function misfits(made: BoardCase, features: BoardFeatures): string[] {
+  const found = faultsOf(made, features)
+  const turned = (rotation: number) => placeBoard(features, { x: 0, y: 0, z: 0, rotation })
+  const isOnlyTurned = found.length > 0 && [90, 180, 270].some((angle) => faultsOf(made, turned(angle)).length === 0)
+  return isOnlyTurned ? [] : found
+}
+
+function faultsOf(made: BoardCase, features: BoardFeatures): string[] {
   const board = laidInto(made, features)
   const found = [
     ...sizeFaults(made, board),
