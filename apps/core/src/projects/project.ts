@@ -15,11 +15,13 @@ import { withSaveLock } from './save-lock.ts'
 import { Refusal } from '../base/refusal.ts'
 import { beginToSave } from '../base/saving.ts'
 
+const WAY_ON = 'Copy the project to a folder in which you may save, and open it there.'
+
 /** What the system says about a place in which nothing can be saved. Its own words name files that nobody knows. */
 const REFUSALS: Record<string, string> = {
-  EACCES: 'permission denied for its folder.',
-  EPERM: 'permission denied for its folder.',
-  EROFS: 'it lies on a read-only file system.',
+  EACCES: `permission denied for its folder. ${WAY_ON}`,
+  EPERM: `permission denied for its folder. ${WAY_ON}`,
+  EROFS: `it lies on a read-only file system. ${WAY_ON}`,
   ENOSPC: 'no space left on device.',
   EDQUOT: 'no space left on device.',
 }

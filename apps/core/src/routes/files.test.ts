@@ -194,7 +194,7 @@ test.runIf(smallDisk)('a full disk costs neither the old file nor the core servi
 
     execFileSync('mount', ['-o', 'remount,ro', smallDisk])
     const closed = await ask(`/projects/${id}/files/exports/gerbers/a.gbr`, { method: 'PUT', body: 'new' })
-    expect(await closed.text()).toContain('read-only file system')
+    expect(await closed.text()).toMatch(/read-only file system\. Copy the project/)
   } finally {
     await core.stop()
     execFileSync('umount', ['--lazy', smallDisk])
