@@ -10,6 +10,7 @@ import {
   ownClearance,
   ringOf,
 } from '../pcb/copper/copper.ts'
+import type { PadCopper } from '../pcb/copper/connections.ts'
 import { edgeLines } from '../pcb/edges.ts'
 import type { DesignRules, NetClass } from '../pcb/rules.ts'
 import type { BoardScene } from '../pcb/scene.ts'
@@ -23,6 +24,17 @@ import { BLOCKED, FREE } from './tally.ts'
 type Drawing = Extract<Copper, { kind: 'drawing' }>
 const isTie = (item: Copper): item is Drawing =>
   item.kind === 'drawing' && item.part !== undefined && isNetTie(item.part)
+
+/** In millimetres. */
+const LEAST_HEAT_PAD = 1
+
+/** Whether a pad is the large one below a chip, with others all around: only vias lead away from it. */
+function isForHeat({ pad, part }: PadCopper): boolean {
+  if (pad.hole || Math.min(pad.width, pad.height) < LEAST_HEAT_PAD) return false
+  return (
+    new Set(part.pads.flatMap(({ x, y }) => (x === pad.x || y === pad.y ? [] : `${x > pad.x} ${y > pad.y}`))).size === 4
+  )
+}
 
 /** A part of a board as its router sees it: a grid on each layer that it may use, and what keeps tracks and vias away. */
 export class RoutingGround {
@@ -134,7 +146,10 @@ export class RoutingGround {
       layers: this.bits(outline.layers ?? item.layers),
       net,
       clearance: ownClearance(item) ? clearance : Math.max(clearance, netClass.clearance),
-      ownVias: item.kind === 'pad' || item.kind === 'via' ? this.#viaDistance(netClass, ring) : undefined,
+      ownVias:
+        (item.kind === 'pad' && !isForHeat(item)) || item.kind === 'via'
+          ? this.#viaDistance(netClass, ring)
+          : undefined,
     }))
   }
 

@@ -208,6 +208,18 @@ test('between the balls of a chip vias are as small as the designer’s own from
   expect(['N4', 'N0'].map((net) => rules.of(net).viaSize)).toEqual([0.4, 0.6])
 })
 
+test('the large pad below a chip is reached through vias in it, where pins stand all around', async () => {
+  const pins = Array.from({ length: 16 }, (_, index) => {
+    const [side, along] = [Math.floor(index / 4), (index % 4) * 0.5 - 0.75]
+    const [x, y] = side % 2 ? [along, side - 2] : [side - 1, along]
+    return `(pad "${index}" smd rect (at ${x * (side % 2 ? 1 : 1.4)} ${y * (side % 2 ? 1.4 : 1)}) (size 0.3 0.3) (layers "F.Cu"))`
+  })
+  const chip = `(footprint "QFN" (layer "F.Cu") (at 10 5) ${pins.join('')}
+    (pad "17" smd rect (at 0 0) (size 1.5 1.5) (layers "F.Cu") (net "A")))`
+  const { types, scene } = await routed(board(pad(1, 2, 5, 'A'), chip))
+  expect([types, scene.vias.some(({ x, y }) => Math.hypot(x - 10, y - 5) < 0.75)]).toEqual([[], true])
+})
+
 test('the pads of a net tie are joined with their nets', async () => {
   const tie = `(footprint "Tie" (layer "F.Cu") (at 10 5) (net_tie_pad_groups "1, 2")
     (fp_poly (pts (xy -0.25 -0.1) (xy 0.25 -0.1) (xy 0.25 0.1) (xy -0.25 0.1)) (fill yes) (stroke (width 0)) (layer "F.Cu"))
