@@ -2,6 +2,8 @@ import { messageOf } from '@orvenix/common/message-of'
 import type { ProjectBoard, TimelineEntry } from '@orvenix/model/board-workspace'
 import { useState } from 'react'
 import { useBoardWorkspaceAction } from '../../../data/accessors/board-workspace.ts'
+import { useProject } from '../../../data/accessors/projects.ts'
+import { fileVersion } from '../../../data/inspections/file-version.ts'
 import { Button } from '../../kit/button.tsx'
 import { Field, Select } from '../../kit/fields/field.tsx'
 import { Icon } from '../../kit/icon.tsx'
@@ -98,7 +100,8 @@ export function HistoryBar({ projectId, board, boards, entries, pair, custom, se
 function useSaving(projectId: string, pcbPath: string) {
   const act = useBoardWorkspaceAction(projectId)
   const [isSaving, setSaving] = useState(false)
-  const [outcome, setOutcome] = useState<{ note: string } | { error: string } | null>(null)
+  const [outcome, setOutcome] = useState<{ note: string; of: string | undefined } | { error: string } | null>(null)
+  const { data: version } = useProject(projectId, ({ files }) => fileVersion(files, pcbPath))
   const save = async () => {
     if (isSaving) return
     setSaving(true)
@@ -106,13 +109,17 @@ function useSaving(projectId: string, pcbPath: string) {
     try {
       const label = `Saved ${dateLabel(new Date().toISOString())}`
       const { created } = await act('board_revision_save', { pcbPath, label })
-      setOutcome({ note: created === true ? 'Saved this revision.' : 'This exact revision was already saved.' })
+      setOutcome({
+        note: created === true ? 'Saved this revision.' : 'This exact revision was already saved.',
+        of: version,
+      })
     } catch (error) {
       setOutcome({ error: messageOf(error) || 'Could not save this revision.' })
     }
     setSaving(false)
   }
-  return { save, isSaving, outcome }
+  // Once the board has changed, that is another revision.
+  return { save, isSaving, outcome: outcome && 'note' in outcome && outcome.of !== version ? null : outcome }
 }
 
 interface RevisionSelectProps extends Pick<Props, 'board' | 'boards' | 'entries'> {

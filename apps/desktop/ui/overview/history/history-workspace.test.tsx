@@ -81,6 +81,7 @@ test('the history of a board is walked through, and goes on with what is saved',
   const answers = vi.spyOn(client, 'callTool').mockRejectedValue(new NoAnswerError('Could not connect.'))
   await change('"4k7"', '"5k1"')
   await expect.element(page.getByText('Linked parts could not be checked.')).toBeVisible()
+  await expect.element(page.getByText('This exact revision was already saved.')).not.toBeInTheDocument()
   await step('Step 3 of 3')
   answers.mockRejectedValue(new Error('The folder is gone.'))
   await change('"5k1"', '"4k7"')
