@@ -1,6 +1,7 @@
 import { geometry } from '@orvenix/common/kicad/footprint'
-import { pose, worldPoint } from '@orvenix/common/kicad/pose'
+import { pose, transform, worldPoint } from '@orvenix/common/kicad/pose'
 import { child, children, type KicadList, val } from '@orvenix/common/kicad/tree'
+import { bounds, rect, within } from '@orvenix/common/polygons'
 import { OUTLINE_LAYER } from '@orvenix/model/board-layers'
 import { around, type Box } from '../room.ts'
 
@@ -26,12 +27,20 @@ export const turnedBox = ([left, top, right, bottom]: Box, turn: number): Box =>
   return [Math.min(a[0], b[0]), Math.min(a[1], b[1]), Math.max(a[0], b[0]), Math.max(a[1], b[1])]
 }
 
-/** Around a box that is turned by any angle. */
-export function leaningBox(box: Box, angle: number): Box {
-  if (angle === 0) return box
+/** In millimetres: how finely boxes that lean are cut up. */
+const STRIP = 0.5
+
+/** A box that is turned by any angle, as boxes below each other: one around it would take the room at its corners, too. */
+export function leaningBox(box: Box, angle: number): Box[] {
+  if (angle === 0) return [box]
   const [left, top, right, bottom] = box
-  const corners = [left, right].flatMap((x) => [top, bottom].map((y) => worldPoint({ x: 0, y: 0, angle }, x, y)))
-  return around(corners.map(([x, y]): Box => [x, y, x, y]))
+  const turnedOne = transform(rect([left, top], [right, bottom]), { x: 0, y: 0, angle })
+  const { minX, minY, maxX, maxY } = bounds([turnedOne])
+  return Array.from({ length: Math.ceil((maxY - minY) / STRIP) }, (_, index) => {
+    const from = minY + index * STRIP
+    const strip = bounds([within(turnedOne, { minX, maxX, minY: from, maxY: Math.min(maxY, from + STRIP) })])
+    return [strip.minX, strip.minY, strip.maxX, strip.maxY]
+  })
 }
 
 /** The side of the board on which a part stands. */
@@ -39,8 +48,8 @@ export const sideOf = (node: KicadList): 'F' | 'B' => (val(child(node, 'layer')?
 
 /** A courtyard as boxes below each other: that of a module is far wider at its antenna. */
 export function courtyard(node: KicadList): Box[] {
-  const { contours, bounds } = geometry(node)
-  const whole: Box = [bounds.minX, bounds.minY, bounds.maxX, bounds.maxY]
+  const { contours, bounds: room } = geometry(node)
+  const whole: Box = [room.minX, room.minY, room.maxX, room.maxY]
   const edges = contours.flatMap((contour) =>
     contour.map((end, index) => [contour.at(index - 1) as [number, number], end] as const),
   )

@@ -354,7 +354,7 @@ function partOf({ ref, block, node, nets, stays }: Placeable, room: Box): Part {
   const caps = isKey(ref, node) ? [extent(node, 'Dwgs.User')] : []
   const free = [...caps, ...kept.map(({ box }) => box)].filter((box) => !yard.some((piece) => holds(piece, box)))
   // What stands askew already takes the room around it.
-  const leaning = (some: Box[]) => some.map((box) => leaningBox(box, angle - turn * 90))
+  const leaning = (some: Box[]) => some.flatMap((box) => leaningBox(box, angle - turn * 90))
   const own = leaning([...yard, ...free])
   const behind = leaning([...pierced(node), ...kept.flatMap(({ box, isThrough }) => (isThrough ? [box] : []))])
   const turns = [0, 1, 2, 3]
