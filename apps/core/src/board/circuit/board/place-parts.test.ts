@@ -103,6 +103,18 @@ test('a module that is longer than the board turns along it, rather than reach o
   expect([beside, places.get('U1')!.angle % 180]).toEqual([[], 90])
 })
 
+test('an upright plug stands inside of a board whose edges are taken', () => {
+  const bar = (ref: string, x: number, y: number, angle: number) => {
+    return { ref, block: '', nets: new Map<string, string>(), node: footprint(26, 4), stays: { x, y, angle } }
+  }
+  const edges = [bar('U1', 15, 2, 0), bar('U2', 15, 28, 0), bar('U3', 2, 15, 90), bar('U4', 28, 15, 90)]
+  const plug = { ref: 'J1', block: '', nets: new Map<string, string>(), node: footprint(5, 5) }
+  const marks = { taken: [], printed: [] }
+  const { places, beside } = placeOnBoard([...edges, plug], [0, 0, 30, 30], new Set(), marks, () => true)
+  const { x, y } = places.get('J1')!
+  expect([beside, Math.max(Math.abs(x - 15), Math.abs(y - 15)) < 9]).toEqual([[], true])
+})
+
 test('a part stands beside one that leans, not on it', () => {
   const nets = new Map([['1', 'A']])
   const leaning = { ref: 'U1', node: footprint(20, 2), nets, stays: { x: 15, y: 15, angle: 45 } }

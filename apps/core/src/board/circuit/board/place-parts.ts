@@ -44,7 +44,7 @@ interface Part {
   bodies: Box[]
   pads: { net: string; x: number; y: number }[]
   /** For what looks over the edge: its way out, in quarter turns, and how far from its origin the edge is. */
-  edge: { way: number; far: number } | undefined
+  edge: { way: number; far: number; isUpright?: boolean } | undefined
   isFixed: boolean
   isPlug: boolean
   /** For a screw. */
@@ -240,7 +240,9 @@ export function placeOnBoard(
     if (isFree(part)) continue
     if (keepsOff) {
       const { x, y } = part
-      const places = part.edge ? placesAlong(part, room) : placesAround(part)
+      // Upright plugs are reached from above as well.
+      const inside = !part.edge || part.edge.isUpright ? placesAround(part) : []
+      const places = part.edge ? [...placesAlong(part, room), ...inside] : inside
       const near =
         places.find((place) => isUnprinted(Object.assign(part, place)) && isFree(part)) ??
         places.find((place) => isFree(Object.assign(part, place)))
@@ -433,7 +435,8 @@ function edgeOf(ref: string, node: KicadList, box: Box): Part['edge'] {
     if (edgeX === num(mark, 'end')) return edgeX > x ? { way: 0, far: edgeX } : { way: 2, far: -edgeX }
     return edgeY > y ? { way: 3, far: edgeY } : { way: 1, far: -edgeY }
   }
-  const way = openingOf(node, looksOut) ?? (box[3] - box[1] > box[2] - box[0] ? 2 : 3)
+  const opening = openingOf(node, looksOut)
+  const way = opening ?? (box[3] - box[1] > box[2] - box[0] ? 2 : 3)
   const ahead = ([left, top, right, bottom]: Box) => [right, -top, -left, bottom][way]!
   // Footprints print nothing beyond the edge for which they are made.
   const printed = ahead(extent(node, '.SilkS', '.Cu'))
@@ -441,7 +444,8 @@ function edgeOf(ref: string, node: KicadList, box: Box): Part['edge'] {
   // These plugs are thicker than their sockets: they would run into a board that goes on before them.
   const isFlush = /USB|HDMI|Display.?Port/i.test(name) && !isOver
   const far = isFlush ? ahead(body) : (isOver ? printed : reach[way]!) + LINE
-  return { way, far: onGrid(Math.max(far, ahead(extent(node, '.Cu')) + INSET)) }
+  const isUpright = opening === undefined
+  return { way, far: onGrid(Math.max(far, ahead(extent(node, '.Cu')) + INSET)), isUpright }
 }
 
 /** In millimetres: the body of a plug whose name doesn't tell lies where it stands out farther from the pads than on the other side. */
