@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { BoardConnector, BoardFeatures } from './enclosure-fit.ts'
 import {
+  connectorAccess,
   connectorOpening,
   defaultConnectorAccess,
   enclosureOpeningBounds,
@@ -49,6 +50,15 @@ test.each([
   ['JST_PH_S4B', 'internal'],
   ['', 'internal'],
 ])('connectors called "%s" are %s', (name, access) => expect(defaultConnectorAccess(name)).toBe(access))
+
+test('what stands out over the edge is plugged in from outside, unless a cable ends there or somebody has chosen', () => {
+  const socket = { ref: 'J2', footprint: 'JST_PH_S4B', isForOutside: true }
+  const end = (ref: string) => ({ boardPath: path, ref })
+  const wired = { ...design, connections: [{ id: 'c', from: end('J2'), to: end('J3'), length: 100, slack: 0 }] }
+  const chosen = { ...wired, portAccess: [{ ...end('J2'), access: 'external' as const }] }
+  const access = [design, wired, chosen].map((one) => connectorAccess(one, path, socket))
+  expect(access).toEqual(['external', 'internal', 'external'])
+})
 
 test('an opening is as wide as the face that looks through the wall, unless somebody has measured it', () => {
   const face = {

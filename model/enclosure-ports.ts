@@ -32,12 +32,19 @@ export function portAccessOf({ portAccess }: EnclosureDesign, boardPath: string,
   return portAccess?.find((port) => port.boardPath === boardPath && port.ref === ref)
 }
 
+/** Whether a planned cable ends at a connector. */
+export const isWired = ({ connections = [] }: EnclosureDesign, boardPath: string, ref: string): boolean =>
+  connections.some(({ from, to }) => [from, to].some((end) => end.boardPath === boardPath && end.ref === ref))
+
 export function connectorAccess(
   design: EnclosureDesign,
   path: string,
   connector: Pick<BoardConnector, 'ref' | 'footprint' | 'isForOutside'>,
 ): PortAccess['access'] {
-  return portAccessOf(design, path, connector.ref)?.access ?? usualAccess(connector)
+  const chosen = portAccessOf(design, path, connector.ref)?.access
+  // Wherever it stands, a cable that stays in the case needs no opening.
+  const isForOutside = connector.isForOutside && !isWired(design, path, connector.ref)
+  return chosen ?? usualAccess({ ...connector, isForOutside })
 }
 
 /** The opening that a connector needs. `x` and `y` are its centre on the board, which may be turned. */

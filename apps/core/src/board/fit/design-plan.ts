@@ -1,6 +1,6 @@
 import { type Box, distanceToBox, grown, type Point } from '@orvenix/common/polygons'
 import { type BoardPlacement, type EnclosureDesign, matingAllowance } from '@orvenix/model/enclosure'
-import { enclosureOpeningBounds, portAccessOf, portEnvelopes } from '@orvenix/model/enclosure-ports'
+import { enclosureOpeningBounds, isWired, portAccessOf, portEnvelopes } from '@orvenix/model/enclosure-ports'
 import type { BoardFeatures as FitFeatures } from '@orvenix/model/enclosure-fit'
 import { chooseLidScrews } from '@orvenix/model/enclosure-lid-screws'
 import type { BoardFeatures, CasedConnector, UprightPart } from '../case/board-features.ts'
@@ -154,9 +154,7 @@ export function openingsOf(design: EnclosureDesign, boards: LaidBoard[], inner: 
 /** Buttons, lights and plugs from above get a way through the lid, but not where a cable stays in the case. */
 function isReached(design: EnclosureDesign, { placement: { path } }: DesignBoard, { ref, kind }: UprightPart) {
   if (kind !== 'connector') return true
-  const ends = design.connections?.flatMap(({ from, to }) => [from, to]) ?? []
-  if (ends.some((end) => end.boardPath === path && end.ref === ref)) return false
-  return portAccessOf(design, path, ref)?.access !== 'internal'
+  return !isWired(design, path, ref) && portAccessOf(design, path, ref)?.access !== 'internal'
 }
 
 /** What the screws of a lid must keep free. */

@@ -5,6 +5,7 @@ import {
   connectorAccess,
   enclosureOpeningBounds,
   isQuarterTurn,
+  isWired,
   portAccessOf,
   portEnvelopes,
   rotatedEdge,
@@ -46,9 +47,6 @@ function cableIssues({ design, boards }: FitQuestion): EnclosureFitIssue[] {
     return routing ? [] : say('review', 'cable-routing', `${name} was measured straight: it has no thickness yet.`)
   })
 }
-
-const isWired = ({ connections = [] }: EnclosureDesign, path: string, ref: string): boolean =>
-  connections.some(({ from, to }) => [from, to].some((end) => end.boardPath === path && end.ref === ref))
 
 /** Cables between boards: their plugs need some room before connectors that lie flat. */
 function crampedPlugs({ design, boards, inner }: FitQuestion): EnclosureFitIssue[] {
