@@ -87,6 +87,11 @@ test("finds labels that join nothing, and pins that don't go together", async ()
   expect(await found(wire + chip('U1', 'input', 0) + chip('U2', 'input', 9))).toEqual([
     ['pin_not_driven', 'error', 'Symbol U1 pin 1'],
   ])
+  const pulling = wire + chip('U1', 'open_collector', 0) + chip('U2', 'input', 9)
+  expect(await found(pulling)).toEqual([['pin_not_driven', 'error', 'Symbol U2 pin 1']])
+  expect(await found(pulling + resistor('R1', 40).replace(' 50 0)', ' 3.81 0)'))).toEqual([
+    ['pin_not_connected', 'error', 'Symbol R1 pin 2'],
+  ])
   const outputs = wire + chip('U1', 'output', 0) + chip('U2', 'output', 40) + chip('U3', 'power_out', 50)
   expect(await found(outputs)).toEqual([
     ['pin_to_pin', 'error', 'Symbol U1 pin 1', 'Symbol U2 pin 1'],

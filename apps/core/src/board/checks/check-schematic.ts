@@ -8,8 +8,8 @@ import { cornersOf } from '../read.ts'
 import { type NetPin, placeKey } from '../schematic/sheet-joints.ts'
 import type { Schematic, SchematicSheet, SchematicSymbol } from '../schematic/schematic.ts'
 
-/** What alone can drive an input. */
-const DRIVING = ['output', 'power_out', 'passive', 'tri_state', 'bidirectional', 'open_collector', 'open_emitter']
+/** What alone can drive an input. Open collectors need a resistor beside them. */
+const DRIVING = ['output', 'power_out', 'passive', 'tri_state', 'bidirectional']
 
 /** The electrical rule check (ERC): what is wrong on each sheet. The project file may say which pins go together. */
 export function checkSchematic(
