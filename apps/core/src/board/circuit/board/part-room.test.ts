@@ -1,6 +1,6 @@
 import { parse } from '@orvenix/common/kicad/tree'
 import { expect, test } from 'vitest'
-import { extent, meet } from './part-room.ts'
+import { courtyard, extent, meet } from './part-room.ts'
 
 test('a round body takes room on all sides, not only where its pads are', () => {
   const buzzer = parse(`(footprint "Buzzer" (layer "F.Cu") (fp_circle (center 3 0) (end 9 0) (layer "F.Fab"))
@@ -11,4 +11,15 @@ test('a round body takes room on all sides, not only where its pads are', () => 
 test('parts may touch, and no more', () => {
   const beside = (left: number) => meet([0, 0, 1, 1], [left, 0, 3, 1])
   expect([beside(0.95), beside(1)]).toEqual([true, false])
+})
+
+test('between the rows of pins of an old chip without a courtyard stands its body, but not in a frame', () => {
+  const pins = [0, 2, 4].flatMap((x, pin) =>
+    [0, 8].map((y) => `(pad "${pin}-${y}" thru_hole rect (at ${x} ${y}) (size 1 1) (drill 0.6) (layers "*.Cu"))`),
+  )
+  const chip = parse(
+    `(footprint "DIP" (layer "F.Cu") (fp_line (start -1 -1) (end 5 9) (layer "F.SilkS")) ${pins.join(' ')})`,
+  )
+  expect(courtyard(chip)).toEqual([[-1, -1, 5, 9]])
+  expect(courtyard(chip, 50).length).toBeGreaterThan(1)
 })

@@ -46,10 +46,15 @@ export function leaningBox(box: Box, angle: number): Box[] {
 /** The side of the board on which a part stands. */
 export const sideOf = (node: KicadList): 'F' | 'B' => (val(child(node, 'layer')?.[1]) === 'B.Cu' ? 'B' : 'F')
 
-/** A courtyard as boxes below each other: that of a module is far wider at its antenna. */
-export function courtyard(node: KicadList): Box[] {
-  const { contours, bounds: room } = geometry(node)
+/**
+ * A courtyard as boxes below each other: that of a module is far wider at its antenna. Where none is drawn, all counts that is
+ * drawn, unless that takes more than `largest`: then it is a frame for another board.
+ */
+export function courtyard(node: KicadList, largest = Infinity): Box[] {
+  const { contours, bounds: room, geometrySource } = geometry(node)
   const whole: Box = [room.minX, room.minY, room.maxX, room.maxY]
+  const drawn = geometrySource === 'courtyard' ? undefined : extent(node, '.Fab', '.SilkS', '.Cu')
+  if (drawn && (drawn[2] - drawn[0]) * (drawn[3] - drawn[1]) < largest) return [drawn]
   const edges = contours.flatMap((contour) =>
     contour.map((end, index) => [contour.at(index - 1) as [number, number], end] as const),
   )

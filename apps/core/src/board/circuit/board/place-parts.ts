@@ -351,7 +351,7 @@ function partOf({ ref, block, node, nets, stays }: Placeable, room: Box): Part {
   const whole: Box = [bounds.minX, bounds.minY, bounds.maxX, bounds.maxY]
   const { x, y, angle } = stays ?? { x: (room[0] + room[2]) / 2, y: (room[1] + room[3]) / 2, angle: 0 }
   const turn = Math.round(angle / 90)
-  const yard = courtyard(node)
+  const yard = courtyard(node, ((room[2] - room[0]) * (room[3] - room[1])) / 2)
   const kept = keptFree(node)
   const caps = isKey(ref, node) ? [extent(node, 'Dwgs.User')] : []
   const free = [...caps, ...kept.map(({ box }) => box)].filter((box) => !yard.some((piece) => holds(piece, box)))
