@@ -24,6 +24,7 @@ export function ExportDialog({ workspace: { canvas, exportPcb, view }, onClose }
           not active in Routing or Checks. Inspect it in Files, or open it in a separate project before routing and
           running KiCad DRC.
         </p>
+        <p>Keep-out areas, such as those below antennas, are removed with the zones: draw them again before routing.</p>
         <p className="text-muted">
           Groups, edge anchors, reserved areas and spacing guidelines are retained in the placement draft, not the
           exported PCB.
