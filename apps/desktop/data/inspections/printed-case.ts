@@ -25,7 +25,7 @@ export async function inspectPrintedCase(client: CoreClient, projectId: string):
     if (!alignment) return state
     if (!outerMm) return 'artifact-changed'
     // Another board in the same case may have changed.
-    if (!alignment.ok) return 'changed'
+    if (alignment.stale) return 'changed'
     return state === 'changed' ? 'fits' : state
   } catch {
     return state
