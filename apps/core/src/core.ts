@@ -93,8 +93,8 @@ export interface Core extends CoreOptions {
 
 export async function openCore(options: CoreOptions): Promise<Core> {
   mkdirSync(options.home, { recursive: true, mode: 0o700 })
-  // Left behind by a core service that was killed at its work.
-  for (const folder of ['kicad/work', 'imports', 'cloud/unfinished']) {
+  // Left behind by the last core service, such as one that was killed at its work.
+  for (const folder of ['kicad/work', 'imports', 'cloud/unfinished', 'pictures']) {
     await rm(join(options.home, folder), { recursive: true, force: true }).catch(logError)
   }
   const identity = storedRecord(join(options.home, 'core.json'), z.object({ coreId: z.string() }), { coreId: '' })

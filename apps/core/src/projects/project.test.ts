@@ -61,7 +61,7 @@ test('writers take turns, so nobody overwrites what he has not read', async ({ p
 })
 
 test('two core services on one shared drive lose nothing of what both change at once', async ({ app, project }) => {
-  const others = new Project(project.id, project.folder, () => {})
+  const others = new Project(project.id, project.folder, '', () => {})
   const names = Array.from({ length: 30 }, (_, index) => `${index}`)
   const add = (name: string, index: number) => {
     const own = [project, others][index % 2]!

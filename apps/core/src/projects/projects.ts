@@ -57,6 +57,7 @@ export class Projects {
   /** Where new projects go. */
   readonly folder: string
   readonly #drafts: string
+  readonly #pictures: string
   readonly #index: StoredRecord<z.infer<typeof Index>>
   readonly #events: EventHub
   readonly #open = new Map<string, Project>()
@@ -66,6 +67,7 @@ export class Projects {
   constructor(home: string, folder: string, events: EventHub) {
     this.folder = folder
     this.#drafts = join(home, 'drafts')
+    this.#pictures = join(home, 'pictures')
     this.#index = storedRecord(join(home, 'projects.json'), Index, { projects: [] })
     this.#events = events
   }
@@ -86,7 +88,7 @@ export class Projects {
     if (!entry) throw new Refusal(404, 'project_not_found', 'There is no such project.')
     let project = this.#open.get(id)
     if (!project) {
-      project = new Project(id, entry.folder, (paths) => {
+      project = new Project(id, entry.folder, join(this.#pictures, id), (paths) => {
         this.#noteWork(id, paths)
         this.#events.emit({ topic: 'project.changed', projectId: id, paths })
       })
