@@ -196,7 +196,7 @@ export async function callTool(
   async function run(at: JobContext): Promise<ToolResult> {
     if (!tool.inIdeas && (await projects.manifest(project)).ideaDraft) {
       throw new Error(
-        'This is an idea draft: plan in words. The tools work once the user has made a project of it, for which idea_note asks.',
+        'This is an idea draft, which is planned in words. The tools work once a project has been made of it.',
       )
     }
     const board = await boardOf(project, selection)

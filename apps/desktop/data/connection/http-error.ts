@@ -48,7 +48,7 @@ export function knownReason(error: Error | null): string | undefined {
 export const hasChangedMeanwhile = (error: unknown): boolean =>
   error instanceof CoreHttpError && (error.status === 412 || error.code === 'file_changed')
 
-const isMissing = (error: unknown): boolean => error instanceof CoreHttpError && error.status === 404
+export const isMissing = (error: unknown): boolean => error instanceof CoreHttpError && error.status === 404
 
 /** What is being read; null when there is no such thing. */
 export async function existing<T>(reading: Promise<T>): Promise<T | null> {

@@ -45,6 +45,16 @@ test('tells what stays behind, and closes the project on demand', async () => {
   useRunsStore.getState().endRun('r')
 })
 
+test('of a project that has gone meanwhile, nothing is said to stay with it', async () => {
+  const gone = () => new Response('{"error":"project_not_found"}', { status: 404 })
+  const core = coreThat((request) => (request === 'GET /projects/amp' ? gone() : answers[request]))
+  await render(<CloseProjectDialog />, core.options)
+  useUiStore.getState().requestProjectClose(true)
+  const dialog = page.getByRole('dialog', { name: 'Close project?' })
+  await expect.element(dialog).toHaveTextContent('This project isn’t there any more. Its conversations are kept.')
+  await expect.element(dialog).not.toHaveTextContent(/stay with|Reopen/)
+})
+
 test('a project that is to be removed is asked about again once it is closed', async () => {
   await render(<CloseProjectDialog />, coreThat((request) => answers[request]).options)
   const removal = { id: 'amp', name: 'Headphone amp', action: 'delete' } as const

@@ -3,6 +3,7 @@ import type { ThreadRecord } from '@orvenix/model/threads'
 import { useShallow } from 'zustand/react/shallow'
 import { projectJobs, useJobs } from '../../data/accessors/jobs.ts'
 import { useProject } from '../../data/accessors/projects.ts'
+import { isMissing } from '../../data/connection/http-error.ts'
 import { useCore } from '../../data/connection/provider.tsx'
 import { useRunsStore } from '../../data/connection/runs-store.ts'
 import { useThreads } from '../../data/accessors/threads.ts'
@@ -55,8 +56,9 @@ function OpenEdits({ messages }: { messages: string[] }) {
 }
 
 function Close({ projectId }: { projectId: string }) {
-  const { data: project } = useProject(projectId)
+  const { data: project, error } = useProject(projectId)
   const { data: threads = [] } = useThreads({ projectId })
+  const isGone = isMissing(error)
   const drafts = useUnsentDrafts(projectId, threads)
   const notes = useUnsavedNotes(projectId)
   const tasks = useRunningTasks(projectId, threads)
@@ -73,14 +75,20 @@ function Close({ projectId }: { projectId: string }) {
         <p>
           Close <strong>{project?.name ?? 'this project'}</strong> and return to Home.
         </p>
-        <p>Saved files and conversations stay with this {noun}.</p>
+        <p>
+          {isGone
+            ? `This ${noun} isn’t there any more. Its conversations are kept.`
+            : `Saved files and conversations stay with this ${noun}.`}
+        </p>
         {kept.length > 0 && <p>{kept.join(' ')}</p>}
         <WaitsElsewhere projectId={projectId} />
-        <p>
-          {tasks > 0
-            ? `${tasks} running ${tasks === 1 ? 'task continues' : 'tasks continue'} on the connected core. Reopen this project to see progress and results.`
-            : 'Any running tasks continue on the connected core. Reopen the project to review its activity.'}
-        </p>
+        {!isGone && (
+          <p>
+            {tasks > 0
+              ? `${tasks} running ${tasks === 1 ? 'task continues' : 'tasks continue'} on the connected core. Reopen this project to see progress and results.`
+              : 'Any running tasks continue on the connected core. Reopen the project to review its activity.'}
+          </p>
+        )}
       </div>
       <div className="zq-actions mt-5">
         <Button onClick={stay}>Keep working</Button>

@@ -2,7 +2,7 @@ import { isLoopback } from '@orvenix/common/loopback'
 import { type ReactNode, useEffect } from 'react'
 import type { CoreSupervisorStatus } from '../../bridge/contract/channels.ts'
 import { useProject } from '../../data/accessors/projects.ts'
-import { CoreHttpError } from '../../data/connection/http-error.ts'
+import { isMissing } from '../../data/connection/http-error.ts'
 import { useCore } from '../../data/connection/provider.tsx'
 import { onDemand } from '../kit/on-demand.tsx'
 import { useAppActions } from './commands/app-actions.ts'
@@ -61,8 +61,7 @@ export function MainScreen({ coreStatus }: { coreStatus?: CoreSupervisorStatus |
               {!isLoopback(baseUrl) && ' Your computer can’t be reached. It may be off, asleep or without a network.'}
             </Banner>
           ) : (
-            error instanceof CoreHttpError &&
-            error.status === 404 && (
+            isMissing(error) && (
               <Banner>This project isn’t there any more. Its folder may have been moved or deleted.</Banner>
             )
           )

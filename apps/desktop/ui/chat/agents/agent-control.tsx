@@ -1,6 +1,6 @@
 import { useRef } from 'react'
 import { modKey } from '../../../bridge/adapters.ts'
-import { CoreHttpError } from '../../../data/connection/http-error.ts'
+import { isMissing } from '../../../data/connection/http-error.ts'
 import { useCore } from '../../../data/connection/provider.tsx'
 import { Button } from '../../kit/button.tsx'
 import { ErrorNotice } from '../../widgets/error-notice.tsx'
@@ -109,7 +109,7 @@ export function AgentSelectionNotice({ choice, sending, onError }: SelectionNoti
   const name = agents.find(({ id }) => id === agentId)?.displayName ?? agentId
   const canRetry = !isAnswering && !sending && !isSwitching
   // A core service that doesn't know the route is older than this page.
-  const isOutdated = savedForChat && error instanceof CoreHttpError && error.status === 404
+  const isOutdated = savedForChat && isMissing(error)
   return (
     <ErrorNotice
       error={error}

@@ -1,7 +1,7 @@
 import type { ThreadRecord } from '@orvenix/model/threads'
 import { create } from 'zustand'
 import type { SendMessage } from '../../../data/connection/client.ts'
-import { CoreHttpError } from '../../../data/connection/http-error.ts'
+import { CoreHttpError, isMissing } from '../../../data/connection/http-error.ts'
 import type { useMessageLookup } from '../../../data/accessors/threads.ts'
 import { DRAFT_KEY_NEW, newChatDraftKey } from '../../state/draft-key.ts'
 import { withEntry } from '../../state/entries.ts'
@@ -121,7 +121,7 @@ async function submit(key: string, { thread, createThread, write, post }: Sendin
     if (submission.thread && mayHaveArrived(error)) update(key, { unconfirmed: submission })
     else submission.release()
     // A thread that is gone won't take the message the next time either.
-    if (error instanceof CoreHttpError && error.status === 404) update(key, { prepared: undefined })
+    if (isMissing(error)) update(key, { prepared: undefined })
     throw error
   }
   return accept(key, submission)

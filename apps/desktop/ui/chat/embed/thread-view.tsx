@@ -1,7 +1,7 @@
 import type { ThreadDetail } from '@orvenix/model/core-answers'
 import type { MessageRecord } from '@orvenix/model/threads'
 import { useEffect } from 'react'
-import { CoreHttpError } from '../../../data/connection/http-error.ts'
+import { isMissing } from '../../../data/connection/http-error.ts'
 import { useMessages, useThread, useThreads } from '../../../data/accessors/threads.ts'
 import { Button } from '../../kit/button.tsx'
 import { cn } from '../../kit/cn.ts'
@@ -37,7 +37,7 @@ export function ThreadView({ presentation = 'chat', referenceStart = false }: Th
   const messages = useMessages(threadId)
   const isUnreadable = !thread || (messages.isError && !messages.data) // without its messages a chat would look empty
   const failure = error ?? messages.error
-  const isGone = !thread && error instanceof CoreHttpError && error.status === 404
+  const isGone = !thread && isMissing(error)
   const preparedRequest = usePreparedRequest()
   useProjectOfThread(thread, projectId)
 
@@ -132,7 +132,7 @@ function ThreadFailure({ error, onRetry }: { error: Error; onRetry: () => void }
     startNewChatInProject(activeProjectId)
     if (activeThreadId) moveDraft(activeThreadId, newChatDraftKey(activeProjectId))
   }
-  if (error instanceof CoreHttpError && error.status === 404) {
+  if (isMissing(error)) {
     return (
       <EmptyState title="This chat was deleted" action={<Button onClick={startChat}>New chat</Button>}>
         Perhaps in another window.

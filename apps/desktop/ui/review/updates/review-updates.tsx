@@ -1,7 +1,7 @@
 import { ASSEMBLY_MANIFEST_PATH } from '@orvenix/model/assembly'
 import type { FileEntry } from '@orvenix/model/projects'
 import { useBoardSources, useProject } from '../../../data/accessors/projects.ts'
-import { CoreHttpError, knownReason } from '../../../data/connection/http-error.ts'
+import { isMissing, knownReason } from '../../../data/connection/http-error.ts'
 import { EmptyState } from '../../kit/feedback/empty-state.tsx'
 import { LoadError } from '../../kit/feedback/load-error.tsx'
 import { Loading } from '../../kit/feedback/loading.tsx'
@@ -32,7 +32,7 @@ export function ReviewUpdates() {
     )
   }
   // A core service without board sources knows of no assemblies. Only the project's files can tell that it has one board.
-  const isUnknown = error instanceof CoreHttpError && error.status === 404
+  const isUnknown = isMissing(error)
   if (!data && (!isError || (isUnknown && project.isPending))) return <Loading />
   if (!data && !(isUnknown && project.data && !isAssembly(project.data.files))) {
     const retry = () => {
