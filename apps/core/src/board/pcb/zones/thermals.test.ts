@@ -16,17 +16,17 @@ test('a pad of which only a part is in view gets no spokes between its own', () 
   expect(count((place) => !isBelowRight(place))).toBe(1)
 })
 
-test('pads that face each other are joined, but not on a larger one that covers them', () => {
+test('pads that face each other are joined, but not closer than their spokes are long, nor on a larger one that covers them', () => {
   const never = () => false
-  const count = (more: string) => {
+  const count = (more: string, distance = 1.6) => {
     const scene = readBoard(`(kicad_pcb (version 20241229) (layers (0 "F.Cu" signal) (2 "B.Cu" signal))
       (footprint "F" (layer "F.Cu") (at 10 10) (pad 1 thru_hole rect (at 0 0) (size 1 1) (layers "*.Cu") (net "GND"))
-        (pad 1 thru_hole rect (at 1.6 0) (size 1 1) (layers "*.Cu") (net "GND")) ${more})
+        (pad 1 thru_hole rect (at ${distance} 0) (size 1 1) (layers "*.Cu") (net "GND")) ${more})
       (zone (net "GND") (layer "F.Cu") (polygon (pts (xy 0 0) (xy 20 0) (xy 20 20) (xy 0 20)))))`)
     const pads = thermalPads(scene.zones[0]!, boardCopper(scene))
     return thermalSpokes(pads, never, () => true, never).length
   }
-  expect(count('')).toBe(2)
+  expect([1.6, 1.2].map((distance) => count('', distance))).toEqual([2, 0])
   expect(count('(pad 1 smd rect (at 0 0) (size 8 8) (layers "F.Cu") (net "GND"))')).toBe(0)
 })
 

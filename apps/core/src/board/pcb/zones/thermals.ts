@@ -24,6 +24,7 @@ interface Spoke extends Outline {
 
 /** KiCad's numbers for how pads are joined to zones. */
 const WAYS: Record<string, string> = { 0: 'no', 1: 'thermal', 2: 'yes', 3: 'thru_hole_only' }
+const ROUNDING = 1e-6
 /** With fewer spokes than this, others are tried between them, unless these are too few as well. */
 const ENOUGH = 2
 
@@ -104,9 +105,13 @@ export function thermalSpokes(
   })
 }
 
-/** Whether two spokes reach each other's ends. */
+/** Whether two spokes reach each other's ends. One that leads on behind the middle of the other pad doesn't join it, says KiCad. */
 const areMet = (a: Spoke, b: Spoke) => a !== b && covers(a, b.points[1]) && covers(b, a.points[1])
-const covers = ({ points: [middle, end], radius }: Spoke, place: Point) => pointDistance(place, middle, end) <= radius
+const covers = ({ points: [[x, y], [toX, toY]], radius }: Spoke, [atX, atY]: Point) => {
+  const [dx, dy] = [toX - x, toY - y]
+  const along = ((atX - x) * dx + (atY - y) * dy) / (dx ** 2 + dy ** 2)
+  return along > -ROUNDING && along < 1 + ROUNDING && pointDistance([atX, atY], [x, y], [toX, toY]) <= radius
+}
 
 const halfWay = ({ points: [middle, end], radius }: Spoke) => shortOf(end, middle, 2 * radius)
 
