@@ -3,6 +3,7 @@ import { AgentSettings } from '@orvenix/model/settings'
 import { expect, vi } from 'vitest'
 import { splitAgentError } from '../../../../desktop/data/connection/agent-errors.ts'
 import { errorHelp } from '../../../../desktop/data/connection/error-help.ts'
+import { advance } from '../../base/clock.ts'
 import { testWithAgent } from '../../../../../tests/served-agent.ts'
 import type { TestApp } from '../../../../../tests/served-routes.ts'
 
@@ -215,6 +216,16 @@ test.for<[message: string, env: Record<string, string>, title: string]>([
   const failure = splitAgentError(text)
   expect(errorHelp(failure?.error, { agentId: 'grok' }).title).toBe(title)
   expect(text).not.toContain('12345678') // a key that the program has repeated
+})
+
+test('an agent that never answers doesn’t keep its chat waiting', async ({ installed }) => {
+  vi.stubEnv('SILENT', '1')
+  const { post, parts } = await openThread(installed)
+  await post('messages', { content: 'hello' })
+  await vi.waitFor(() => {
+    advance(60_000)
+    expect(parts()).toMatchObject([{ text: expect.stringContaining('Grok doesn’t answer.') as string }])
+  })
 })
 
 function isAlive(pid: number): boolean {

@@ -17,6 +17,7 @@ import {
 } from '@agentclientprotocol/sdk'
 import { record } from '@orvenix/common/record'
 import type { MessageRecord } from '@orvenix/model/threads'
+import { sleep } from '../../base/clock.ts'
 import { VERSION } from '../../base/version.ts'
 import type { Turn } from '../turn.ts'
 import type { AgentProgram } from './agent-programs.ts'
@@ -32,13 +33,20 @@ export function connect({ input, output }: AgentProcess, app: ClientApp): Client
   return app.connect(stream).agent
 }
 
+/** Even on a busy computer a program has loaded by then. One that asks something in its terminal would never answer. */
+const GREETING_MS = 2 * 60_000
+
 /** Introduces this application. */
-export async function greet(agent: ClientContext, { login }: AgentProgram): Promise<AgentCapabilities> {
-  const { agentCapabilities } = await agent.request(methods.agent.initialize, {
+export async function greet(agent: ClientContext, { displayName, login }: AgentProgram): Promise<AgentCapabilities> {
+  const answered = agent.request(methods.agent.initialize, {
     protocolVersion: PROTOCOL_VERSION,
     clientInfo: { name: 'orvenix', title: 'Tallvine', version: VERSION },
     clientCapabilities: { elicitation: { form: {} } },
   })
+  const late = sleep(GREETING_MS).then(() => {
+    throw new Error(`${displayName} doesn’t answer. Start it in a terminal: it may ask something there.`)
+  })
+  const { agentCapabilities } = await Promise.race([answered, late])
   if (login) await agent.request(methods.agent.authenticate, { methodId: login })
   return agentCapabilities ?? {}
 }
