@@ -75,7 +75,7 @@ export const silkArt = defineTool({
       const present = await board.find(PCB_PATH)
       if (present && !present.data.equals(pcb) && listsOfBoard(present.data).some(({ name }) => MADE_BY_HAND.has(name)))
         throw new Error(
-          'The board has parts or tracks, which the picture would replace. Take them away with circuit_build first, or begin another board for the picture: with board_add, or as a project of its own.',
+          'The board has parts or tracks, which the picture would replace. Begin another board for it: with board_add, or as a project of its own. Onto a board with parts, KiCad’s Image Converter brings a picture as a footprint.',
         )
       const next: NextFiles = { [board.prefix + PCB_PATH]: pcb }
       // Settings that are there belong to a schematic.
