@@ -77,7 +77,9 @@ test('agents read short answers, see pictures, and name boards', async ({ app })
   const [, save = ''] = /route_apply (.*)\.$/.exec((await call('route_run', { board: 'Sensor' })).text ?? '') ?? []
   expect((await call('route_apply', JSON.parse(save))).text).toMatch(/^The routed board is saved/)
   await Promise.all([call('export_bom'), call('export_pos'), call('export_pos', { board: 'Sensor' })])
-  expect((await call('export_zip')).text).toMatch(/^Packed 1 file .*\n.*, bill of materials of this board alone\./)
+  expect((await call('export_zip')).text).toMatch(
+    /^Packed 1 file .*\n.*, bill of materials of this board alone\.\n.*the last DRC/,
+  )
   await call('schematic_edit', { parts: [{ ref: 'R1', value: '2k2' }], board: 'Sensor' })
   expect((await call('board_list')).text).toMatch(
     /^Lamp: board.kicad_pcb\n.*3 parts((?!earlier design: boards)[^])*\n\nSensor: boards\/sensor\/[^]*earlier design: exports/,

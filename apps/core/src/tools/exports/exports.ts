@@ -9,7 +9,7 @@ import { receiptPath } from '@orvenix/model/receipts'
 import * as z from 'zod'
 import { DRAWN_LAYERS } from '../../board/fabrication/layer-drawings.ts'
 import type { MadeFile } from '../../board/fabrication/made-file.ts'
-import { type Board, readAssembly, refuseNoBoard, type Source } from '../../projects/boards.ts'
+import { Board, boardsIn, readAssembly, refuseNoBoard, type Source } from '../../projects/boards.ts'
 import { now, timestamp } from '../../base/clock.ts'
 import { inWorker } from '../../heavy/in-worker.ts'
 import { type Done, withEngine } from '../../kicad/engine.ts'
@@ -19,6 +19,7 @@ import { readManifest } from '../../projects/projects.ts'
 import { aboutChangedOriginal, changedOriginal } from '../../projects/imported-board.ts'
 import { isPartsListOld } from '../../design/bill-of-materials.ts'
 import { packageAt } from '../../design/fabrication-packages.ts'
+import { savedCheck } from '../../design/saved-checks.ts'
 import { expectedPcb, expectedSourceSha256 } from '../../design/saved-pcb.ts'
 import { defineTool } from '../tool.ts'
 
@@ -139,14 +140,20 @@ export const exportZip = defineTool({
     expectedSourceSha256,
   }),
   answer: PackedFiles,
-  forAgents: ({ path, files, missing, warnings }) =>
-    [
+  async forAgents({ path, files, missing, warnings }, { project }) {
+    const board = (await boardsIn(project)).find(({ prefix }) => prefix === path.slice(0, path.lastIndexOf('exports/')))
+    // Whoever packs it takes it for done.
+    const { toDo, findings } = await savedCheck(board ?? new Board(project), 'drc')
+    return [
       `Packed ${counted(files.length, 'file')} into ${path}.`,
       missing.length > 0 && `Not included: ${missing.join(', ')}.`,
       ...warnings.map(({ message }) => message),
+      ...toDo,
+      ...findings,
     ]
       .filter(Boolean)
-      .join('\n'),
+      .join('\n')
+  },
   readOnly: true,
   savesFiles: true,
   job: true,
