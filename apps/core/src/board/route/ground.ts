@@ -28,6 +28,9 @@ const isTie = (item: Copper): item is Drawing =>
 /** In millimetres. */
 const LEAST_HEAT_PAD = 1
 
+/** In millimetres: what touches an area without tracks lies in it. */
+const BESIDE = 0.001
+
 /** Whether a pad is the large one below a chip, with others all around: only vias lead away from it. */
 function isForHeat({ pad, part }: PadCopper): boolean {
   if (pad.hole || Math.min(pad.width, pad.height) < LEAST_HEAT_PAD) return false
@@ -97,7 +100,7 @@ export class RoutingGround {
       this.grid.visitInside(loops, (cell) => claims.block(cell, bits))
       for (const loop of loops) {
         const edge = { points: [...loop, ...loop.slice(0, 1)], radius: 0, filled: false }
-        claims.add({ outline: edge, layers: bits, net: BLOCKED, clearance: 0 })
+        claims.add({ outline: edge, layers: bits, net: BLOCKED, clearance: BESIDE })
       }
     }
     for (const { outlines, clearance } of bareHoles(this.#scene, this.#rules)) {

@@ -80,6 +80,16 @@ test.each<[string, string[], { bends: number[]; vias: number }]>([
   expect(routing.vias).toHaveLength(vias)
 })
 
+test('a track leaves a pad at the side on which no area without tracks begins', async () => {
+  const small = pad(1, 10.05, 5.03, 'A').replace('(size 1 1)', '(size 0.2 0.8)')
+  const corners = '9 3,11 3,11 5.23,10.15 5.23,10.15 4.63,9.95 4.63,9.95 5.23,9 5.23'
+  const outline = corners.replace(/[^,]+/g, '(xy $&)').replaceAll(',', ' ')
+  const area = `(zone (net "") (layers "F.Cu" "B.Cu") (keepout (tracks not_allowed)) (polygon (pts ${outline})))`
+  const wide = { net_settings: { classes: [{ name: 'Default', track_width: 0.3 }] } }
+  const { types, open } = await routed(board(small, pad(2, 10, 1, 'A'), area), wide)
+  expect([types, open]).toEqual([[], []])
+})
+
 test('thin tracks never cross each other, also on a board whose other tracks are wide', async () => {
   const usual = { via_diameter: 0.5, via_drill: 0.3, clearance: 0.15 }
   const classes = [

@@ -36,3 +36,13 @@ test('a wide track isn’t laid bare by the opening around a pad', async () => {
   const { narrow } = await widerTracks(scene, designRules(scene.root), { net: 'VIN', width: 1 })
   expect(narrow.least).toBe(0.4)
 })
+
+test.each([
+  ['F.Cu', 0.8],
+  ['B.Cu', Infinity],
+])('a track beside an area without tracks on %s becomes at most %s mm wide', async (layer, least) => {
+  const area = `(zone (layer "${layer}") (keepout (tracks not_allowed)) (polygon (pts (xy 14 5.4) (xy 16 5.4) (xy 16 8) (xy 14 8))))`
+  const scene = readBoard(`(kicad_pcb (version 20241229) (layers (0 "F.Cu" signal) (2 "B.Cu" signal))
+    ${pad('5 5', 'VIN')} ${pad('25 5', 'VIN')} ${area} (segment (start 5 5) (end 25 5) (width 0.25) (layer "F.Cu") (net "VIN")))`)
+  expect((await widerTracks(scene, designRules(scene.root), { net: 'VIN', width: 1 })).narrow.least).toBe(least)
+})

@@ -15,6 +15,7 @@ import {
 import { edgeLines } from '../pcb/edges.ts'
 import type { DesignRules } from '../pcb/rules.ts'
 import type { BoardScene } from '../pcb/scene.ts'
+import { flatten } from '../shapes.ts'
 import { finished } from './work.ts'
 
 /** In millimetres: each stretch of this length is as wide as it can be. */
@@ -60,6 +61,7 @@ export async function widerTracks(
       .map((piece) => ({ ...piece, gapTo: (track: Copper) => gapBetween(track, piece, rules) })),
     ...bareHoles(scene, rules).map((hole) => ({ ...hole, gapTo: () => hole.clearance })),
     ...edgeLines(scene).map((edge) => ({ layers: -1, outlines: [edge], gapTo: () => rules.edgeClearance })),
+    ...keptFree(scene).map((area) => ({ ...area, gapTo: () => 0 })),
   ]
   const widest = new Map(stretches.map((stretch) => [stretch, width]))
   const isOwn = (body: Stretch | Neighbour): body is Stretch => 'of' in body
@@ -88,6 +90,15 @@ export async function widerTracks(
     width,
   )
 }
+
+/** The edges of areas without tracks. */
+const keptFree = ({ zones, copper }: BoardScene): Body[] =>
+  zones.flatMap(({ keepout, layers, outlines }) => {
+    if (!keepout.includes('tracks')) return []
+    const bits = copper.reduce((sum, name, index) => (layers.includes(name) ? sum | (1 << index) : sum), 0)
+    const loops = outlines.map(flatten).map((loop) => [...loop, ...loop.slice(0, 1)])
+    return [{ layers: bits, outlines: loops.map((points) => ({ points, radius: 0, filled: false })) }]
+  })
 
 /** What didn't get its width, for whoever has asked for it. */
 export const narrowNote = ({ length, narrow }: WiderNet, width: number): string | undefined =>
