@@ -1,11 +1,13 @@
 import { round } from '@orvenix/common/kicad/tree'
 import { inside, type Point, type Polygon } from '@orvenix/common/polygons'
-import { anchorAxis, anchorTarget } from '../board/anchors.ts'
-import type { BoardRectangle, PlacementSession } from '../board/session.ts'
+import { isConnector } from '@orvenix/model/pin-map'
+import { anchorAxis, anchorTarget, EdgeAnchor } from '../board/anchors.ts'
+import type { BoardRectangle, PlacementPart, PlacementSession } from '../board/session.ts'
 import { boardOutline } from '../collisions/board-outline.ts'
 import { issues, type PlacementFinding } from '../collisions/findings.ts'
+import { worldGeometry } from '../collisions/parts.ts'
 import { relax } from './relax.ts'
-import { staysPut } from './stays-put.ts'
+import { BESIDE_EDGE, staysPut } from './stays-put.ts'
 import { center, shift, units, type Unit } from './units.ts'
 
 /**
@@ -20,7 +22,8 @@ export function resizeBoard(session: PlacementSession, w: number, h: number, adj
   const { loops, open } = boardOutline(session)
   if (loops.length === 0 || open > 0) throw new Error('Close the board outline before resizing.')
   // What belongs to an edge or a cutout moves with that, and no further.
-  const fixedIds = session.parts.filter((part) => staysPut(session, part)).map(({ id }) => id)
+  const built = session.parts.filter((part) => staysPut(session, part))
+  const anchors = new Map(built.flatMap((part) => (isConnector(part.ref) ? [[part, anchorOf(part, old)]] : [])))
   const roles = session.contourRoles ?? loops.map((loop) => roleOf(loop, loops))
   const stretch = stretched(old, w, h)
   session.contourRoles = roles
@@ -34,8 +37,8 @@ export function resizeBoard(session: PlacementSession, w: number, h: number, adj
   session.board = { ...old, w: round(w), h: round(h) }
   session.resized = true
   if (adjust) {
-    for (const unit of units(session)) follow(unit, session.board, stretch)
-    relax(session, { fixedIds })
+    for (const unit of units(session)) follow(unit, session.board, stretch, anchors)
+    relax(session, { fixedIds: built.map(({ id }) => id) })
   }
   return issues(session)
 }
@@ -55,16 +58,34 @@ function mean(loop: Polygon): Point {
   return [middle.x, middle.y]
 }
 
+/** How a connector is held to the edge at which it is plugged in, though nobody has anchored it. */
+function anchorOf(part: PlacementPart, board: BoardRectangle): EdgeAnchor | undefined {
+  const { minX, minY, maxX, maxY } = worldGeometry(part).bounds
+  const { x, y, w, h } = board
+  const gaps = { left: minX - x, right: x + w - maxX, top: minY - y, bottom: y + h - maxY }
+  const edge = EDGES.toSorted((one, other) => gaps[one] - gaps[other])[0]!
+  if (gaps[edge] > BESIDE_EDGE) return undefined
+  return { edge, offset: part[anchorAxis({ edge })] - anchorTarget(board, { edge, offset: 0 }) }
+}
+
+const EDGES = EdgeAnchor.shape.edge.options
+
 /** Moves a unit with the board; what is anchored keeps its distance to the edge. */
-function follow(unit: Unit, board: BoardRectangle, stretch: (point: Point) => Point) {
+function follow(
+  unit: Unit,
+  board: BoardRectangle,
+  stretch: (point: Point) => Point,
+  anchors: ReadonlyMap<PlacementPart, EdgeAnchor | undefined>,
+) {
   if (unit.parts.some(({ locked }) => locked)) return
   const { x, y } = center(unit)
   const [dx, dy] = stretch([x, y])
   const way = { x: dx, y: dy }
   for (const part of unit.parts) {
-    if (!part.anchor) continue
-    const axis = anchorAxis(part.anchor)
-    way[axis] = anchorTarget(board, part.anchor) - part[axis]
+    const anchor = part.anchor ?? anchors.get(part)
+    if (!anchor) continue
+    const axis = anchorAxis(anchor)
+    way[axis] = anchorTarget(board, anchor) - part[axis]
   }
   shift(unit, way.x, way.y)
 }

@@ -32,6 +32,9 @@ test('no search moves holes for screws, nor what the board has at its edge and a
   const moved = (job: PlacementEdit) => after(job).review.changed.map(({ id }) => id)
   expect(moved({ kind: 'improve', ids: [], allowRotation: true })).toEqual(['J2', 'J4'])
   expect(moved({ kind: 'relax' })).toEqual(['R1', 'J4'])
-  // The cutout moves with the board, and the light with it.
-  expect(places(after({ kind: 'resize', w: 60, h: 40, adjust: true }).session)['LED1']).toEqual([36, 10])
+  // The cutout moves with the board, and the light with it; connectors go where their edge goes.
+  const wider = after({ kind: 'resize', w: 60, h: 40, adjust: true }).session
+  expect(places(wider)).toMatchObject({ LED1: [36, 10], J1: [1.2, 20], J3: [59.5, 20] })
+  const { session: widest } = runPlacementJob({ kind: 'resize', w: 70, h: 40, adjust: true, session: wider })
+  expect(places(widest)).toMatchObject({ LED1: [42, 10], J1: [1.2, 20], J3: [69.5, 20] })
 })

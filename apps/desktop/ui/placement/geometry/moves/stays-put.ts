@@ -4,7 +4,7 @@ import { type PlacementPart, type PlacementSession, partOnBoard } from '../board
 import { boardConflict, isOnBoard } from '../collisions/board-edge.ts'
 
 /** So near to an edge, connectors are plugged in there. */
-const BESIDE_EDGE = 1
+export const BESIDE_EDGE = 1
 
 /**
  * What no search moves by itself: drawings, which lie on others on purpose, parts that bring a piece of the board's edge, which
@@ -14,19 +14,21 @@ export function staysPut(session: PlacementSession, part: PlacementPart): boolea
   const { completesEdge, pads, contourSides, ref } = part
   if (completesEdge || (pads.length === 0 && !contourSides)) return true
   const conflict = boardConflict(session, part)
+  const isOverCutout = conflict === 'covers a cutout or board boundary'
   // Some holes are drawn as a cutout, too.
-  if (isForScrew(part)) return conflict === null || conflict === 'covers a cutout or board boundary'
+  if (isForScrew(part)) return conflict === null || isOverCutout
   const isAtEdge = conflict !== null || (isConnector(ref) && boardConflict(session, part, BESIDE_EDGE) !== null)
-  return isAtEdge && isAsDrawn(session, part)
+  // On a resized board nothing is where the file has it.
+  const isMeant = session.resized ? isConnector(ref) || isOverCutout : isAsDrawn(part)
+  return isAtEdge && isMeant && pads.every(({ x, y }) => isOnBoard(session, worldPoint(part, x, y)))
 }
 
 /** From M2 on. Rings with vias around a hole have one name. */
 const isForScrew = ({ pads }: PlacementPart) =>
   pads.some(({ drill }) => drill >= 1.9) && new Set(pads.flatMap(({ number }) => number || [])).size <= 1
 
-/** Whether a part is soldered where its board's file has it. Anywhere else, it is by mistake that it reaches over an edge. */
-function isAsDrawn(session: PlacementSession, part: PlacementPart): boolean {
+/** Whether a part is where its board's file has it. Anywhere else, it is by mistake that it reaches over an edge. */
+function isAsDrawn(part: PlacementPart): boolean {
   const { x, y } = partOnBoard(part)
-  const isThere = !session.resized && Math.hypot(part.x - x, part.y - y) < 1e-3
-  return isThere && part.pads.every((pad) => isOnBoard(session, worldPoint(part, pad.x, pad.y)))
+  return Math.hypot(part.x - x, part.y - y) < 1e-3
 }
