@@ -82,7 +82,7 @@ export function designRules(board: KicadList, projectFile?: unknown, ownRules = 
     holeClearance: rules?.min_hole_clearance ?? USUAL_RULES.min_hole_clearance,
     holeDistance: rules?.min_hole_to_hole ?? USUAL_RULES.min_hole_to_hole,
     leastTrack: rules?.min_track_width ?? 0,
-    leastRing: rules?.min_via_annular_width ?? 0,
+    leastRing: rules?.min_via_annular_width ?? USUAL_RULES.min_via_annular_width,
   }
 }
 
