@@ -16,20 +16,23 @@ test('open supplies and inputs of a chip are told, which no check finds once the
   expect(notes).toEqual(['U1 has nothing at its supply 1 VDD.', 'U1 has nothing at its input 2 EN.'])
 })
 
-test.each([
+test.each<[symbol: string, nets: string[], said: string[], other?: string]>([
   ['led', ['GND', 'LAMP'], []],
   ['led', ['LAMP', '+5V'], []],
   ['led', ['LAMP', 'GND'], ['D1 never lights']],
   ['led', ['+5V', 'LAMP'], ['D1 never lights']],
+  ['led', ['GND', '+5V'], []],
+  ['led', ['LAMP', 'GND'], [], '-12V'],
   ['diode', ['+5V', 'LAMP'], []],
   ['zener diode', ['+5V', 'GND'], []],
   ['zener diode', ['GND', '+5V'], ['D1 leads from +5V straight to GND']],
   ['polarized capacitor', ['+5V', 'GND'], []],
   ['polarized capacitor', ['GND', '+5V'], ['D1 has its plus pole at GND']],
-])('what stands the wrong way round is told: a %s at %j', async (symbol, nets, said) => {
+])('what stands the wrong way round is told: a %s at %j', async (symbol, nets, said, other = 'FREE') => {
   const parts = [
     { ref: 'D1', symbol, footprint: 'Own:Part', pins: nets },
-    { ref: 'J1', footprint: 'Own:Plug', pins: ['+5V', 'GND', 'LAMP'] },
+    { ref: 'J1', footprint: 'Own:Plug', pins: ['+5V', 'GND', 'LAMP', other] },
+    { ref: 'J2', footprint: 'Own:Plug', pins: [other] },
   ]
   const library = new SymbolLibrary(() => Promise.resolve(undefined))
   const { notes } = await askedCircuit({ title: 'Lamp', parts, remove: [] }, library)

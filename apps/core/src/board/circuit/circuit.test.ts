@@ -7,14 +7,18 @@ test('what only measures or switches a supply is none', () => {
 })
 
 test.each([
-  ['a plug', 'J1', 'passive', ['+5V', 'GND'], true],
-  ['a coil behind a converter', 'L1', 'passive', ['SW', '+5V'], true],
-  ['a diode behind another supply', 'D1', 'passive', ['VBUS', '+5V'], true],
-  ['a resistor behind another supply', 'R1', 'passive', ['VBUS', '+5V'], true],
-  ['a chip', 'U1', 'power_in', ['+5V', 'GND', 'SDA'], false],
-  ['a capacitor', 'C1', 'passive', ['+5V', 'GND'], false],
-  ['a pull-up', 'R1', 'passive', ['+5V', 'SDA'], false],
-  ['a diode that protects', 'D1', 'passive', ['+5V', 'GND'], false],
-])('%s may feed a supply, or only takes from it', (_what, ref, type, nets, feeds) => {
-  expect(mayFeed('+5V', { ref, type, nets })).toBe(feeds)
+  ['a plug', 'J1', 'passive 1', ['+5V', 'GND'], true],
+  ['a plug whose symbol calls it a load', 'J1', 'power_in VBUS', ['+5V', 'GND'], true],
+  ['a coil behind a converter', 'L1', 'passive 2', ['SW', '+5V'], true],
+  ['a diode behind another supply', 'D1', 'passive K', ['VBUS', '+5V'], true],
+  ['a diode behind a coil', 'D1', 'passive K', ['SW', '+5V'], true],
+  ['a resistor behind another supply', 'R1', 'passive 2', ['VBUS', '+5V'], true],
+  ['a chip', 'U1', 'power_in VDD', ['+5V', 'GND', 'SDA'], false],
+  ['a capacitor', 'C1', 'passive 1', ['+5V', 'GND'], false],
+  ['a pull-up', 'R1', 'passive 1', ['+5V', 'SDA'], false],
+  ['a lamp', 'D1', 'passive A', ['+5V', 'LAMP'], false],
+  ['a diode that protects', 'D1', 'passive K', ['+5V', 'GND'], false],
+])('%s may feed a supply, or only takes from it', (_what, ref, pin, nets, feeds) => {
+  const [type = '', name = ''] = pin.split(' ')
+  expect(mayFeed('+5V', { ref, name, type, nets })).toBe(feeds)
 })

@@ -128,15 +128,17 @@ export async function editDesign(
       }
       exchanges.push({ ref, old: known, now })
       const { usual, isTooSmall } = usualSize(ref, value)
-      if (isTooSmall && footprint === undefined && old.footprint === usual)
-        notes.push(`${ref} needs another footprint: ${value} isn't made as small as ${usual}.`)
+      const isNews = isTooSmall && !usualSize(ref, old.value).isTooSmall
+      if (isNews && footprint === undefined && old.footprint === usual)
+        notes.push(`${ref} needs another footprint: ${value} is hardly ever made as small as ${usual}.`)
       if (footprint !== undefined || isOther) {
         const drawn = found ?? (oldSymbol ? await symbols.find(oldSymbol) : undefined)
-        const known = new Set((drawn?.units ?? []).flatMap((unit) => unit.pins.map(({ number }) => number)))
-        notes.push(
-          ...(await otherNumbers({ ref, ...now }, footprints)),
-          ...(await loosePads({ ref, ...now, joined: known, known: drawn && known }, footprints)),
-        )
+        notes.push(...(await otherNumbers({ ref, ...now }, footprints)))
+        if (drawn) {
+          const known = new Set(drawn.units.flatMap((unit) => unit.pins.map(({ number }) => number)))
+          const chip = { ref, footprint: now.footprint, joined: known, known, madeFor: drawn.footprint }
+          notes.push(...(await loosePads(chip, footprints)))
+        }
       }
       const isChosen = [footprint, symbol, part.fields].some((one) => one !== undefined)
       if (isChosen && !old.inBom && old.pins.length > 0) unlisted.push(ref)

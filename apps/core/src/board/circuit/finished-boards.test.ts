@@ -328,7 +328,7 @@ test('who changes a part to one that its package doesn’t hold is told, and a n
   expect(notes).toContainEqual(expect.stringContaining('1 G, 2 S, 3 D'))
   const stronger = await design('USB timer').edit({ parts: [{ ref: 'R7', value: '10R 2W' }] })
   expect(stronger.notes).toEqual([
-    "R7 needs another footprint: 10R 2W isn't made as small as Resistor_SMD:R_0603_1608Metric.",
+    'R7 needs another footprint: 10R 2W is hardly ever made as small as Resistor_SMD:R_0603_1608Metric.',
   ])
 })
 

@@ -3,17 +3,22 @@ import type { CircuitSymbol } from './parts/symbol-library.ts'
 
 const isPlus = (net: string) => soundsLikeSupply(net) && !pointsDown(net)
 
-/** What stands the wrong way round, as no check finds, in a sentence. */
-export function turnedPart(part: CircuitPart, { id, units }: CircuitSymbol): string[] {
+/** What stands the wrong way round, as no check finds, in a sentence. `nets` are those of the whole circuit. */
+export function turnedPart(part: CircuitPart, { id, units }: CircuitSymbol, nets: ReadonlySet<string>): string[] {
   const { ref, pins } = part
   const netAt = (name: string) => {
     const pin = units.flatMap((unit) => unit.pins).find((own) => own.name === name)
     return (pin && pins.get(pin.number)) ?? ''
   }
   const [anode, cathode] = [netAt('A'), netAt('K')]
-  if (isPlus(anode) && isGround(cathode)) return [`${ref} leads from ${anode} straight to ${cathode}: turn it round.`]
-  if (isLamp(part) && ((isPlus(cathode) && !isPlus(anode)) || (isGround(anode) && cathode && !pointsDown(cathode))))
-    return [`${ref} never lights: its cathode is at ${cathode}, its anode at ${anode}. Turn it round.`]
+  if (isLamp(part)) {
+    // Below ground, a lamp shines from there.
+    const isBelow = [...nets].some((net) => pointsDown(net) && !isGround(net))
+    const isDark =
+      (isPlus(cathode) && !isPlus(anode)) || (isGround(anode) && cathode && !pointsDown(cathode) && !isBelow)
+    if (isDark) return [`${ref} never lights: its cathode is at ${cathode}, its anode at ${anode}. Turn it round.`]
+  } else if (isPlus(anode) && isGround(cathode))
+    return [`${ref} leads from ${anode} straight to ${cathode}: turn it round.`]
   const [plus = '', minus = ''] = [pins.get('1'), pins.get('2')]
   if (id.startsWith('Device:C_Polarized') && pointsDown(plus) && isPlus(minus))
     return [`${ref} has its plus pole at ${plus}: turn it round.`]

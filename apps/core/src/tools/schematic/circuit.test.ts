@@ -414,6 +414,8 @@ test('names that nobody knows are refused with the nearest, and nothing is writt
   expect(await refusal({ symbol: 'Transistor_FET:NMOS', pins: ['A'] })).toContain('Transistor_FET:Q_NMOS_GSD')
   expect(await refusal({ symbol: 'n-channel mosfet', pins: { Gate: 'A' } })).toContain('1 G, 3 D, 2 S')
   expect(await refusal({ nets: ['A'] })).toContain('information')
-  expect(await refusal({ ref: 'C1', value: '470uF', footprint: undefined })).toContain("470uF isn't made as small as")
+  expect(await refusal({ ref: 'C1', value: '470uF', footprint: undefined })).toContain(
+    '470uF is hardly ever made as small as',
+  )
   expect(await files()).toEqual(before)
 })

@@ -8,13 +8,14 @@ const chip = `(footprint "Chip" ${Array.from({ length: 8 }, (_, pin) => `(pad "$
 const footprints = new FootprintLibrary(() => Promise.resolve(chip))
 const pads = (...numbers: number[]) => new Set(numbers.map(String))
 
-test.each([
+test.each<[ref: string, joined: Set<string>, known: Set<string> | undefined, said: string[], madeFor?: string]>([
   ['U1', pads(1, 2, 9), pads(1, 2, 3, 4, 5, 6, 7, 8, 9), []],
   ['U1', pads(1, 2, 9), undefined, []],
   ['U1', pads(1, 2), undefined, ['large pad 9 leads nowhere']],
   ['U1', pads(1, 2, 9), pads(1, 2, 3, 4, 5, 6, 9), ['no pins for the pads 7, 8 of Own:Chip']],
+  ['U1', pads(1, 2, 9), pads(1, 2, 3, 4, 5, 6, 9), [], 'Own:Chip'],
   ['J1', pads(1, 2), pads(1, 2), []],
-])('pads of %s that nothing can lead to are told', async (ref, joined, known, said) => {
-  const notes = await loosePads({ ref, footprint: 'Own:Chip', joined, known }, footprints)
+])('pads of %s that nothing can lead to are told', async (ref, joined, known, said, madeFor) => {
+  const notes = await loosePads({ ref, footprint: 'Own:Chip', joined, known, madeFor }, footprints)
   expect(notes).toEqual(said.map((text) => expect.stringContaining(text)))
 })

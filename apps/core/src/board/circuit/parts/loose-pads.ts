@@ -12,11 +12,13 @@ interface Chip {
   joined: ReadonlySet<string>
   /** The pins of its symbol; undefined for a box that has just those that somebody has named. */
   known?: ReadonlySet<string> | undefined
+  /** The package that belongs to its symbol. Many leave out its pins that do nothing. */
+  madeFor?: string | undefined
 }
 
 /** What no check finds: pads of a chip that its symbol doesn't know, so that nothing can lead there. */
 export async function loosePads(
-  { ref, footprint, joined, known }: Chip,
+  { ref, footprint, joined, known, madeFor }: Chip,
   footprints: FootprintLibrary,
 ): Promise<string[]> {
   const node = /^(?:U|IC)\d/i.test(ref) ? await footprints.find(footprint) : undefined
@@ -27,7 +29,8 @@ export async function loosePads(
   const usual = [...areas.values()].toSorted((a, b) => a - b)[Math.floor(areas.size / 2)] ?? 0
   const open = [...areas.keys()].filter((number) => !joined.has(number))
   const large = open.filter((number) => areas.get(number)! > usual * LARGE)
-  const strange = open.filter((number) => known?.has(number) === false && !large.includes(number))
+  const strange =
+    footprint === madeFor ? [] : open.filter((number) => known?.has(number) === false && !large.includes(number))
   return [
     ...large.map((number) => `${ref}: its large pad ${number} leads nowhere. Most chips want ground there.`),
     ...(strange.length > 0

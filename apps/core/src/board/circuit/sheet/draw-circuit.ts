@@ -254,12 +254,12 @@ function isSame(title: string, old: Plan, now: Plan): boolean {
 function unfedSupplies(pieces: Piece[], supplies: ReadonlySet<string>): string[] {
   const [all, fed, reached] = [new Set(supplies), new Set<string>(), new Set<string>()]
   for (const { part, unit } of pieces) {
-    for (const { number, type } of unit.pins) {
+    for (const { number, name, type } of unit.pins) {
       const net = part.pins.get(number)
       if (net === undefined) continue
       if (type === 'power_in') all.add(net)
       if (type === 'power_out') fed.add(net)
-      if (mayFeed(net, { ref: part.ref, type, nets: part.pins.values() })) reached.add(net)
+      if (mayFeed(net, { ref: part.ref, name, type, nets: part.pins.values() })) reached.add(net)
     }
   }
   return [...all].filter((net) => !fed.has(net) && reached.has(net))

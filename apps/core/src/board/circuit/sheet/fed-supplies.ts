@@ -78,7 +78,9 @@ function sourcesIn(all: ReadonlyMap<string, SchematicNet>): (net: SchematicNet) 
   for (const { name, pins } of all.values())
     for (const { symbol } of pins) nets.set(symbol.ref, (nets.get(symbol.ref) ?? new Set()).add(plain(name)))
   return ({ name, pins }) =>
-    pins.filter(({ symbol: { ref }, pin: { type } }) => mayFeed(plain(name), { ref, type, nets: nets.get(ref) ?? [] }))
+    pins.filter(({ symbol: { ref }, pin }) =>
+      mayFeed(plain(name), { ref, name: pin.name, type: pin.type, nets: nets.get(ref) ?? [] }),
+    )
 }
 
 /** Without the sheets before it. */
