@@ -79,14 +79,15 @@ function lacksOf(functions: string[], pcb: string): string[] {
   const lowest = functions.flatMap((own) => /^Copper,L(\d+),Bot/.exec(own)?.[1] ?? [])[0]
   // One for plated holes, one for the others, and one for each pair of layers between which vias begin or end.
   const vias = pcb.matchAll(/\(via (?:blind|buried|micro)\s[^]*?\(layers "?([\w.]+)"? "?([\w.]+)/g)
-  const drillFiles = 2 + new Set([...vias].map(([, ...ends]) => ends.toSorted().join())).size
+  const spans = new Set([...vias].map(([, ...ends]) => ends.toSorted().join()))
+  spans.delete('B.Cu,F.Cu')
   const isDrawn = (layer: string) => RegExp(`\\(\\d+ "?${layer}"? `).test(pcb) // a board can do without a mask
   return [
     ...(Number(lowest) === numbers.size ? [] : ['copper layers']),
     ...(isDrawn('F\\.Mask') && !has('Soldermask,Top') ? ['the solder mask of the front'] : []),
     ...(isDrawn('B\\.Mask') && !has('Soldermask,Bot') ? ['the solder mask of the back'] : []),
     ...(has('Profile') ? [] : ['the outline']),
-    ...(functions.filter((own) => /^(?:Non)?Plated/.test(own)).length < drillFiles ? ['drill files'] : []),
+    ...(functions.filter((own) => /^(?:Non)?Plated/.test(own)).length < 2 + spans.size ? ['drill files'] : []),
   ]
 }
 
