@@ -1,6 +1,6 @@
 import { child, children } from '@orvenix/common/kicad/tree'
 import { KICAD_PROJECT_PATH, PCB_PATH } from '@orvenix/model/project-files'
-import { partsByOwnName } from '../pcb/part-names.ts'
+import { notOne, numberedName, partsByOwnName } from '../pcb/part-names.ts'
 import { designRules } from '../pcb/rules.ts'
 import { BoardDraft } from '../route/board-draft.ts'
 import { namesOnSheet, schematicNets } from '../schematic/schematic-nets.ts'
@@ -70,6 +70,7 @@ export async function editDesign(
   const footprints = new FootprintLibrary(libraries.footprint, given?.scene)
   await refuseUnknownNames(parts, new Set(parts.map(({ ref }) => ref)), symbols, footprints, () => libraries.entries())
 
+  const onBoard = partsByOwnName(given?.scene.parts ?? [])
   const [top] = before.sheets
   const drafts = new Map(before.sheets.map((sheet) => [sheet, new SheetDraft(sheet)]))
   const changed = new Set<SheetDraft>()
@@ -77,8 +78,10 @@ export async function editDesign(
   const draftsOf = (ref: string) => {
     const sheets = before.sheets.filter((sheet) => sheet.symbols.some((symbol) => symbol.ref === ref && !symbol.power))
     if (sheets.length === 0) {
-      const isOnBoard = before.issues.length === 0 && partsByOwnName(given?.scene.parts ?? []).has(ref)
-      throw new Error(isOnBoard ? `${ref} has no symbol of its own. Change it in KiCad.` : noPart(ref, before))
+      const alike = given?.scene.parts.filter((part) => part.ref === ref).length ?? 0
+      if (before.issues.length > 0) throw new Error(noPart(ref, before))
+      if (alike > 1) throw new Error(notOne(ref, alike))
+      throw new Error(onBoard.has(ref) ? `${ref} has no symbol of its own. Change it in KiCad.` : noPart(ref, before))
     }
     return sheets.map((sheet) => {
       const draft = drafts.get(drawnOnce(before, sheet)) as SheetDraft
@@ -97,12 +100,11 @@ export async function editDesign(
   const edits: PartEdit[] = []
   const drawnParts = new Map(before.sheets.flatMap((sheet) => sheet.symbols.map((part) => [part.ref, part] as const)))
   /** Holes and marks often have no symbol. With a sheet missing, nobody can tell. */
-  const isOnlyOnBoard = (ref: string) =>
-    !drawnParts.has(ref) && before.issues.length === 0 && given?.scene.parts.some((part) => part.ref === ref)
+  const isOnlyOnBoard = (ref: string) => !drawnParts.has(ref) && before.issues.length === 0 && onBoard.has(ref)
   for (const ref of remove) if (!isOnlyOnBoard(ref)) for (const { draft } of draftsOf(ref)) draft.remove(ref)
   for (const part of parts) {
     const { ref, value, footprint, symbol, dnp, pins = {} } = part
-    if (isOnlyOnBoard(ref)) {
+    if (isOnlyOnBoard(ref) && onBoard.get(ref)?.ref === ref) {
       if (footprint === undefined || [value, symbol, part.fields, dnp, part.pins].some((one) => one !== undefined))
         throw new Error(`${ref} is only on the board: it has no symbol. Its footprint can be changed.`)
       edits.push(part)
@@ -234,7 +236,7 @@ async function followed(
   const project = withRenamedNets(savedProject, board.renamed)
   const rules = designRules(board.draft.scene.root, JSON.parse(project))
   const spoken = {
-    parts: new Set([...changes.keys(), ...remove]),
+    parts: new Set([...changes.keys(), ...remove.map((name) => numberedName(name)?.ref ?? name)]),
     copper: ({ net }: { net: string }) => board.left.has(net),
   }
   const { text, notes } = await settledBoard(given.scene, board.draft, rules, spoken, board.renamed)

@@ -258,6 +258,15 @@ test('a hole for a screw stands on a round board, not in the corner of the squar
   expect(Math.hypot(x - 25, y - 25)).toBeLessThan(23)
 })
 
+test('of marks that share a reference, only the one that is meant goes', async () => {
+  const mark = (x: number) =>
+    `(footprint "Logo" (layer "F.Cu") (at ${x} 1) (property "Reference" "G***" (at 0 0) (layer "F.SilkS")))`
+  const marked = design('USB timer', (board) => board.replace(/\)\s*$/, `${mark(1)}${mark(2)})`))
+  await expect(marked.edit({ remove: ['G***'] })).rejects.toThrow('This board has 2 parts called G***: say "G*** (1)"')
+  const { text } = await marked.edit({ remove: ['G*** (1)'] })
+  expect(readBoard(text).parts.flatMap(({ ref, x }) => (ref === 'G***' ? [x] : []))).toEqual([2])
+})
+
 test('a part is found by its reference in small letters, too', async () => {
   const { text, files } = await design('USB timer').build({ parts: lamp('VBUS') })
   const changes = { parts: [{ ref: 'r90', value: '2k' }], remove: ['d90'] }

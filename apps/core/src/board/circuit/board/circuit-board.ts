@@ -3,6 +3,7 @@ import type { Point } from '@orvenix/common/polygons'
 import { OUTLINE_LAYER } from '@orvenix/model/board-layers'
 import { idOf } from '../../id-of.ts'
 import { HEADER, LAYERS, outlineText } from '../../pcb/new-board.ts'
+import { partsByOwnName } from '../../pcb/part-names.ts'
 import { designRules } from '../../pcb/rules.ts'
 import type { BoardPart, BoardScene } from '../../pcb/scene.ts'
 import { BoardDraft } from '../../route/board-draft.ts'
@@ -83,8 +84,10 @@ export async function circuitBoard(
     (ref, pin) => changes.get(ref)?.pins?.includes(pin) ?? changes.has(ref),
     (ref) => changes.get(ref)?.takesNames === true,
   )
-  const left = drawn.scene.parts.flatMap(({ ref, pads }) => {
-    const goes = remove.includes(ref) || moving.has(ref)
+  const going = partsCalled(drawn.scene, remove)
+  const left = drawn.scene.parts.flatMap((part) => {
+    const { ref, pads } = part
+    const goes = going.has(part) || moving.has(ref)
     return pads.filter(({ number, net }) => goes || nets.netOf(ref, number, net) !== net)
   })
   const rules = designRules(drawn.scene.root, settings)
@@ -110,7 +113,8 @@ export async function circuitBoard(
       return { name, list: written.list(name) }
     },
   )
-  const isLeaving = ({ ref }: BoardPart) => remove.includes(ref) || moving.has(ref)
+  const removed = partsCalled(scene, remove)
+  const isLeaving = (part: BoardPart) => removed.has(part) || moving.has(part.ref)
   const leavingZones = new Set<KicadNode>(scene.parts.filter(isLeaving).flatMap(({ node }) => children(node, 'zone')))
   const staying = {
     ...scene,
@@ -126,7 +130,7 @@ export async function circuitBoard(
   })
 
   const replaced = new Map(parts.flatMap(({ old, node }) => (old ? [[old.node, node] as const] : [])))
-  const gone = new Set(scene.parts.flatMap(({ ref, node }) => (remove.includes(ref) ? [node] : [])))
+  const gone = new Set([...removed].map(({ node }) => node))
   const id = (...key: (string | number)[]) => idOf(circuit.title, ...key)
   const added = [
     ...parts.flatMap(({ old, node }) => (old ? [] : [node])),
@@ -149,6 +153,14 @@ export async function circuitBoard(
     renamed: nets.renamed,
   }
 }
+
+/** All parts with these references, and of several that share one, those that are called "REF** (2)". */
+const partsCalled = ({ parts }: BoardScene, names: string[]) =>
+  new Set(
+    [...partsByOwnName(parts)].flatMap(([name, part]) =>
+      names.includes(name) || names.includes(part.ref) ? [part] : [],
+    ),
+  )
 
 /** Whether a board has an edge and nothing else, as board_add begins them. */
 function isBareRectangle({ root, parts, tracks, vias, zones, outline: { loops }, box }: BoardScene): boolean {
