@@ -170,6 +170,11 @@ export function sharedNetLabel(count: number): string {
 /** By the letters of its reference. */
 export const isConnector = (ref: string): boolean => /^(?:J|P|CN|CON|X|FPC|USB)\d/i.test(ref)
 
+/** What sends and receives: it belongs to an edge, or stands out over it, without wanting a plug. */
+export const isAntenna = ({ ref, footprint, value }: Record<'ref' | 'footprint' | 'value', string>): boolean =>
+  /^(ANT|AE)\d/i.test(ref) ||
+  /antenna|ESP(32|8266|-)|WROOM|WROVER|RF_Module|Bluetooth|Pico_?W|\b(BLE|LoRa)\b/i.test(`${footprint} ${value}`)
+
 /** Connectors first, each group in natural order. */
 export function sortedBoardParts<T extends { ref: string }>(parts: T[]): T[] {
   const rank = ({ ref }: T) => (isConnector(ref) ? 0 : 1)

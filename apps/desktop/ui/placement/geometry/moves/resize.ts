@@ -1,13 +1,12 @@
 import { round } from '@orvenix/common/kicad/tree'
 import { inside, type Point, type Polygon } from '@orvenix/common/polygons'
-import { isConnector } from '@orvenix/model/pin-map'
 import { anchorAxis, anchorTarget, EdgeAnchor } from '../board/anchors.ts'
 import type { BoardRectangle, PlacementPart, PlacementSession } from '../board/session.ts'
 import { boardOutline } from '../collisions/board-outline.ts'
 import { issues, type PlacementFinding } from '../collisions/findings.ts'
 import { worldGeometry } from '../collisions/parts.ts'
 import { relax } from './relax.ts'
-import { BESIDE_EDGE, staysPut } from './stays-put.ts'
+import { BESIDE_EDGE, needsEdge, staysPut } from './stays-put.ts'
 import { center, shift, units, type Unit } from './units.ts'
 
 /**
@@ -23,7 +22,7 @@ export function resizeBoard(session: PlacementSession, w: number, h: number, adj
   if (loops.length === 0 || open > 0) throw new Error('Close the board outline before resizing.')
   // What belongs to an edge or a cutout moves with that, and no further.
   const built = session.parts.filter((part) => staysPut(session, part))
-  const anchors = new Map(built.flatMap((part) => (isConnector(part.ref) ? [[part, anchorOf(part, old)]] : [])))
+  const anchors = new Map(built.flatMap((part) => (needsEdge(part) ? [[part, anchorOf(part, old)]] : [])))
   const roles = session.contourRoles ?? loops.map((loop) => roleOf(loop, loops))
   const stretch = stretched(old, w, h)
   session.contourRoles = roles
@@ -58,7 +57,7 @@ function mean(loop: Polygon): Point {
   return [middle.x, middle.y]
 }
 
-/** How a connector is held to the edge at which it is plugged in, though nobody has anchored it. */
+/** How a part is held to the edge that it needs, though nobody has anchored it. */
 function anchorOf(part: PlacementPart, board: BoardRectangle): EdgeAnchor | undefined {
   const { minX, minY, maxX, maxY } = worldGeometry(part).bounds
   const { x, y, w, h } = board

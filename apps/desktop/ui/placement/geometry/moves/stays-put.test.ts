@@ -18,12 +18,13 @@ test('no search moves holes for screws, nor what the board has at its edge and a
       part('J2', 1.2, 30, { nets: ['A'] }),
       part('J3', 49.5, 20, { nets: ['A'], ...drawnAt(49.5, 20) }),
       part('J4', 49.5, 30, { nets: ['A'] }),
+      part('U2', 48.5, 10, { nets: ['A'], ...drawnAt(48.5, 10), footprint: 'RF_Module:ESP32-WROOM-32' }),
       part('LED1', 30, 10, { w: 4, nets: ['A'], ...drawnAt(30, 10) }),
     ],
     { outline: [edge, cutout], outlineInferred: false },
   )
   session.parts[2]!.pads[0]!.drill = 3.2
-  Object.assign(session.parts[7]!.pads[0]!, { x: 1.5 })
+  Object.assign(session.parts[8]!.pads[0]!, { x: 1.5 })
 
   vi.spyOn(performance, 'now').mockReturnValue(0) // however busy the computer is
   // As the worker gets them: without what the board's file says of each part.
@@ -34,7 +35,7 @@ test('no search moves holes for screws, nor what the board has at its edge and a
   expect(moved({ kind: 'relax' })).toEqual(['R1', 'J4'])
   // The cutout moves with the board, and the light with it; connectors go where their edge goes.
   const wider = after({ kind: 'resize', w: 60, h: 40, adjust: true }).session
-  expect(places(wider)).toMatchObject({ LED1: [36, 10], J1: [1.2, 20], J3: [59.5, 20] })
+  expect(places(wider)).toMatchObject({ LED1: [36, 10], J1: [1.2, 20], J3: [59.5, 20], U2: [58.5, 10] })
   const { session: widest } = runPlacementJob({ kind: 'resize', w: 70, h: 40, adjust: true, session: wider })
   expect(places(widest)).toMatchObject({ LED1: [42, 10], J1: [1.2, 20], J3: [69.5, 20] })
 })

@@ -1,27 +1,30 @@
 import { worldPoint } from '@orvenix/common/kicad/pose'
-import { isConnector } from '@orvenix/model/pin-map'
+import { isAntenna, isConnector } from '@orvenix/model/pin-map'
 import { type PlacementPart, type PlacementSession, partOnBoard } from '../board/session.ts'
 import { boardConflict, isOnBoard } from '../collisions/board-edge.ts'
 
-/** So near to an edge, connectors are plugged in there. */
+/** So near to an edge, connectors are plugged in there, and antennas send over it. */
 export const BESIDE_EDGE = 1
 
 /**
  * What no search moves by itself: drawings, which lie on others on purpose, parts that bring a piece of the board's edge, which
- * would be open without them, holes for screws, connectors at the edge, and what a cutout was made for.
+ * would be open without them, holes for screws, connectors and antennas at the edge, and what a cutout was made for.
  */
 export function staysPut(session: PlacementSession, part: PlacementPart): boolean {
-  const { completesEdge, pads, contourSides, ref } = part
+  const { completesEdge, pads, contourSides } = part
   if (completesEdge || (pads.length === 0 && !contourSides)) return true
   const conflict = boardConflict(session, part)
   const isOverCutout = conflict === 'covers a cutout or board boundary'
   // Some holes are drawn as a cutout, too.
   if (isForScrew(part)) return conflict === null || isOverCutout
-  const isAtEdge = conflict !== null || (isConnector(ref) && boardConflict(session, part, BESIDE_EDGE) !== null)
+  const isAtEdge = conflict !== null || (needsEdge(part) && boardConflict(session, part, BESIDE_EDGE) !== null)
   // On a resized board nothing is where the file has it.
-  const isMeant = session.resized ? isConnector(ref) || isOverCutout : isAsDrawn(part)
+  const isMeant = session.resized ? needsEdge(part) || isOverCutout : isAsDrawn(part)
   return isAtEdge && isMeant && pads.every(({ x, y }) => isOnBoard(session, worldPoint(part, x, y)))
 }
+
+export const needsEdge = (part: PlacementPart): boolean =>
+  isConnector(part.ref) || isAntenna({ ref: part.ref, ...partOnBoard(part) })
 
 /** From M2 on. Rings with vias around a hole have one name. */
 const isForScrew = ({ pads }: PlacementPart) =>
