@@ -151,6 +151,12 @@ test('compares the parts and nets of a board with those of its schematic', async
   expect(
     await compare(part('R1', '/IN', '/MID').replace(/\)$/, '(attr smd dnp))'), part('R2', '/MID', '/OUT')),
   ).toEqual(['R1 is populated in the schematic, but not on the board'])
+  const chosen = sound.replace('"1k")', '"1k") (property "Footprint" "Mine:R_0402")')
+  const small = readBoard(`(kicad_pcb (version 20241229) (layers (0 "F.Cu" signal)) ${part('R1', '/IN', '/MID')}
+    ${part('R2', '/MID', '/OUT')})`)
+  expect(checkParity(small, await schematic(chosen)).map(({ description }) => description)).toEqual([
+    "Footprint of R1 (R) doesn't match the schematic (R_0402)",
+  ])
   const [part1, extra] = [part('R1', '/IN', '/OUT'), part('R9', '/OUT')]
   const board = readBoard(`(kicad_pcb (version 20241229) (layers (0 "F.Cu" signal)) ${part1} ${extra})`)
   const lacking = { ...(await schematic(sound)), issues: [{ kind: 'missing' as const, path: 'a', detail: 'Missing.' }] }
