@@ -13,6 +13,7 @@ import { type Files, isInternalName, Listing } from './listing.ts'
 import { makeFolder, writePartFile } from './part-file.ts'
 import { PicturesElsewhere } from './pictures-elsewhere.ts'
 import { withSaveLock } from './save-lock.ts'
+import { inTime, SilentDrive } from './silent-drives.ts'
 import { Refusal } from '../base/refusal.ts'
 import { beginToSave } from '../base/saving.ts'
 
@@ -122,9 +123,9 @@ export class Project {
     for (const listener of this.#listeners) listener(paths)
   }
 
-  #gone(what = `The folder ${this.folder}`): Refusal {
+  #gone(message = `The folder ${this.folder} is missing.`): Refusal {
     this.wasMissed = true
-    return new Refusal(404, 'project_not_found', `${what} is missing.`)
+    return new Refusal(404, 'project_not_found', message)
   }
 
   /** From the first call on, changes that others make are reported too. */
@@ -208,7 +209,8 @@ export class Project {
     const elsewhere = this.#pictures.find(path)
     if (elsewhere) return elsewhere
     try {
-      const [root, file] = await Promise.all([this.#root(), realpath(join(this.folder, path))])
+      const root = await this.#root() // first: its drive may not answer
+      const file = await realpath(join(this.folder, path))
       const stats = await stat(file)
       if (!isInside(file, root) || !stats.isFile()) return undefined
       // The first one counts: others may read the file again after it has changed.
@@ -409,6 +411,7 @@ export class Project {
 
   async #list(): Promise<Files> {
     try {
+      await this.#root()
       const files = this.#pictures.among(await this.#listing.read())
       this.#reported ??= new Map(files)
       return files
@@ -465,8 +468,9 @@ export class Project {
   #root(): Promise<string> {
     return this.#rootLookup(async () => {
       try {
-        return await realpath(this.folder)
+        return await inTime(this.folder, () => realpath(this.folder))
       } catch (error) {
+        if (error instanceof SilentDrive) throw this.#gone(error.message)
         throw isMissing(error) ? this.#gone() : error
       }
     })
@@ -478,7 +482,7 @@ export class Project {
     if (segments(await this.#relative(file)).includes('.git')) throw internal(path)
     // A drive can leave an empty folder in its place. What is saved there is gone once the drive is back.
     const manifest = join(await this.#root(), MANIFEST)
-    if (this.isMade && !(await stat(manifest).catch(() => undefined))) throw this.#gone(manifest)
+    if (this.isMade && !(await stat(manifest).catch(() => undefined))) throw this.#gone(`${manifest} is missing.`)
     return file
   }
 

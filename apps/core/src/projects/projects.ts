@@ -21,6 +21,7 @@ import { changedOriginal } from './imported-board.ts'
 import { copyFolder } from './part-file.ts'
 import { contentTag, DEVICE_NAME, MANIFEST, Project, type ProjectWriter, type ReadableProject } from './project.ts'
 import { changeAnew, recordIn, soundRecord } from './record-file.ts'
+import { inTime, isSilent } from './silent-drives.ts'
 import { Refusal } from '../base/refusal.ts'
 import { checked } from '../base/request.ts'
 
@@ -379,7 +380,7 @@ const lastRead = new Map<string, { tag: string; manifest: ProjectManifest }>()
 export async function readManifest(folder: string): Promise<ProjectManifest | undefined> {
   const file = join(folder, MANIFEST)
   try {
-    const stats = await lstat(file)
+    const stats = await inTime(folder, () => lstat(file))
     if (!stats.isFile()) return undefined // a link could lead to a device, whose reading never ends
     const tag = contentTag(stats)
     const last = lastRead.get(file)
@@ -413,8 +414,8 @@ const summaryOf = ({ id, folder, workedOnAt = '' }: Entry, manifest: ProjectMani
  * connected: then the folder above has gone, too. Nothing for one that was deleted.
  */
 async function unreadable({ id, folder, workedOnAt = '' }: Entry): Promise<ProjectSummary | undefined> {
-  const stats = await lstat(join(folder, MANIFEST)).catch(() => undefined)
-  const isAway = !stats && !(await exists(dirname(folder)))
+  const stats = await inTime(folder, () => lstat(join(folder, MANIFEST))).catch(() => undefined)
+  const isAway = isSilent(folder) || (!stats && !(await exists(dirname(folder))))
   if (!isAway && !stats?.isFile()) return undefined
   const time = stats?.mtime.toISOString() ?? workedOnAt
   const name = `${basename(folder)} (can’t be ${isAway ? 'found' : 'read'})`
