@@ -177,6 +177,8 @@ const zone = (fill: string, filled = '') =>
   `(zone (net "A") (layer "F.Cu") (fill ${fill}) (polygon (pts (xy 1 1) (xy 2 1) (xy 2 2))) ${filled})`
 const FILLED = zone('yes', '(filled_polygon (layer "F.Cu") (pts (xy 1 1) (xy 8 1) (xy 8 8) (xy 1 8)))')
 const UNFILLED = '(zone (net "A") (layer "F.Cu") (fill yes) (polygon (pts (xy 1 1) (xy 8 1) (xy 8 8) (xy 1 8))))'
+const AROUND = UNFILLED.replace(/\)$/, '(filled_polygon (layer "F.Cu") (pts (xy 1 1) (xy 8 1) (xy 8 8) (xy 1 8))))')
+const WITHIN = '(zone (net "A") (layer "F.Cu") (fill yes) (polygon (pts (xy 3 3) (xy 6 3) (xy 6 6) (xy 3 6))))'
 const padOf = (net: string) =>
   `(footprint "P" (layer "F.Cu") (at 4 4) (pad "1" smd rect (at 0 0) (size 1 1) (layers "F.Cu") (net "${net}")))`
 test.each([
@@ -184,6 +186,7 @@ test.each([
   ['nothing around its pads', SQUARE + FILLED + padOf('A'), []],
   ['room around a pad that was moved', SQUARE + FILLED + padOf('B'), [/in 1 place: .* short circuits/]],
   ['copper', SQUARE + zone('(thermal_gap 0.5)'), [/^1 copper area isn’t filled/]],
+  ['nothing in an area within a filled one', SQUARE + AROUND + WITHIN + padOf('A'), []],
   ['copper that somebody calls filled', SQUARE + UNFILLED + padOf('A'), [/^1 copper area isn’t filled/]],
   ['an outline', '', [/no outline/]],
   ['one side', LINE(0, 0, 9, 0) + LINE(9, 0, 9, 9), [/isn’t closed/]],
