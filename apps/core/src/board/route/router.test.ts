@@ -375,6 +375,16 @@ test.each([
   },
 )
 
+test('a via goes where the hole of a moved part would break into its own', async () => {
+  const line = '(segment (start 2 5) (end 18 5) (width 0.25) (layer "F.Cu") (net "A"))'
+  const via = (x: number) => `(via (at ${x} 5) (size 0.6) (drill 0.3) (layers "F.Cu" "B.Cu") (net "A"))`
+  const pin = `(footprint "Pin" (layer "F.Cu") (uuid "moved") (at 10 5) (property "Reference" "P3")
+    (pad "1" thru_hole circle (at 0 0) (size 1.7 1.7) (drill 1) (layers "*.Cu") (net "A")))`
+  const text = board(pad(1, 2, 5, 'A'), pad(2, 18, 5, 'A'), line, via(10.5), via(14), pin)
+  const { scene, types } = await routed(text, {}, 'moved')
+  expect([types, scene.vias.map(({ x }) => x)]).toEqual([[], [14]])
+})
+
 test('a net whose track lies on the pad of another one isn’t called whole where it has no other way', async () => {
   const track = '(segment (start 2 5) (end 18 5) (width 0.25) (layer "F.Cu") (net "A"))'
   const walls = [wall(10, 0.8, 4), wall(10, 6, 9.2), wall(10, 0.8, 9.2, 'B.Cu')]
