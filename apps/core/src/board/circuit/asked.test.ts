@@ -14,6 +14,9 @@ test('open supplies and inputs of a chip are told, which no check finds once the
   const library = new SymbolLibrary(() => Promise.resolve(chip))
   const { notes } = await askedCircuit({ title: 'Chip', parts: [part, ...others], remove: [] }, library)
   expect(notes).toEqual(['U1 has nothing at its supply 1 VDD.', 'U1 has nothing at its input 2 EN.'])
+  const plug = { ...part, symbol: 'Connector:Chip' }
+  const { notes: ofPlug } = await askedCircuit({ title: 'Chip', parts: [plug, ...others], remove: [] }, library)
+  expect(ofPlug).toEqual(['U1 has nothing at its supply 1 VDD.'])
 })
 
 test.each<[symbol: string, nets: string[], said: string[], other?: string]>([

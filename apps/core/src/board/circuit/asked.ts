@@ -107,7 +107,9 @@ export async function askedCircuit(
     const { ref, pins } = part
     const found = await library.of(part)
     const open = pinsOf(found).filter(({ number }) => !pins.has(number))
-    for (const [type, place] of Object.entries({ power_in: 'supply', input: 'input' })) {
+    // What a plug takes in, a cable may leave out.
+    const needed = found.id.startsWith('Connector') ? { power_in: 'supply' } : { power_in: 'supply', input: 'input' }
+    for (const [type, place] of Object.entries(needed)) {
       const names = open.flatMap((pin) => (pin.type === type ? [`${pin.number} ${pin.name}`] : []))
       if (names.length > 0) notes.push(`${ref} has nothing at its ${place} ${names.join(', ')}.`)
     }

@@ -20,5 +20,17 @@ test.each([
   ['a diode that protects', 'D1', 'passive K', ['+5V', 'GND'], false],
 ])('%s may feed a supply, or only takes from it', (_what, ref, pin, nets, feeds) => {
   const [type = '', name = ''] = pin.split(' ')
-  expect(mayFeed('+5V', { ref, name, type, nets })).toBe(feeds)
+  expect(mayFeed('+5V', { ref, value: '4.7k', name, type, nets })).toBe(feeds)
+})
+
+test.each([
+  ['0R', true],
+  ['10m', true],
+  ['R010', true],
+  ['2.2', true],
+  ['10M', false],
+  ['4k7', false],
+  ['47', false],
+])('a resistor of %s may feed a supply from behind a fuse, or only pulls', (value, feeds) => {
+  expect(mayFeed('+5V', { ref: 'R1', value, name: '~', type: 'passive', nets: ['FUSED', '+5V'] })).toBe(feeds)
 })

@@ -259,7 +259,7 @@ function unfedSupplies(pieces: Piece[], supplies: ReadonlySet<string>): string[]
       if (net === undefined) continue
       if (type === 'power_in') all.add(net)
       if (type === 'power_out') fed.add(net)
-      if (mayFeed(net, { ref: part.ref, name, type, nets: part.pins.values() })) reached.add(net)
+      if (mayFeed(net, { ref: part.ref, value: part.value, name, type, nets: part.pins.values() })) reached.add(net)
     }
   }
   return [...all].filter((net) => !fed.has(net) && reached.has(net))

@@ -78,8 +78,8 @@ function sourcesIn(all: ReadonlyMap<string, SchematicNet>): (net: SchematicNet) 
   for (const { name, pins } of all.values())
     for (const { symbol } of pins) nets.set(symbol.ref, (nets.get(symbol.ref) ?? new Set()).add(plain(name)))
   return ({ name, pins }) =>
-    pins.filter(({ symbol: { ref }, pin }) =>
-      mayFeed(plain(name), { ref, name: pin.name, type: pin.type, nets: nets.get(ref) ?? [] }),
+    pins.filter(({ symbol: { ref, value }, pin }) =>
+      mayFeed(plain(name), { ref, value, name: pin.name, type: pin.type, nets: nets.get(ref) ?? [] }),
     )
 }
 
