@@ -13,6 +13,7 @@ import { boardDirectories } from './boards.ts'
 import { timestamp } from '../base/clock.ts'
 import type { Project } from './project.ts'
 import { soundRecord } from './record-file.ts'
+import { inTime } from './silent-drives.ts'
 
 const TRASH = '.orvenix/trash'
 /** The system lets no program open thousands of files at a time. */
@@ -77,7 +78,7 @@ export async function trashOutputs(
 
 /** The one moved last first. */
 export async function listTrash(project: Project): Promise<OutputTrashEntry[]> {
-  const ids = await readdir(join(project.folder, TRASH)).catch(() => [])
+  const ids = await inTime(project.folder, () => readdir(join(project.folder, TRASH)).catch(() => []))
   const entries = await Promise.all(ids.map((id) => entryOf(project, id)))
   return entries.filter((entry) => !!entry).toSorted((a, b) => (a.trashedAt < b.trashedAt ? 1 : -1))
 }

@@ -6,6 +6,7 @@ import * as z from 'zod'
 import { test as base } from '../../../../tests/served-routes.ts'
 import { isProjectPath, Project } from './project.ts'
 import { changeRecord } from './record-file.ts'
+import { inTime } from './silent-drives.ts'
 
 /** `project` is an empty project, `reports` what the core service has reported about it. */
 const test = base.extend<{ project: Project; reports: string[][] }>({
@@ -260,6 +261,21 @@ test.for([
     expect(emit).toHaveBeenCalledWith({ topic: 'project.changed', projectId: id, paths: [] })
   },
 )
+
+test('whoever sees on the list that a drive does not answer hears when it does', async ({ app, project }) => {
+  const { id, folder } = project
+  let wake = () => {}
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const look = inTime(folder, () => new Promise<void>((resolve) => (wake = resolve))).catch(() => {})
+  vi.advanceTimersByTime(4000)
+  await look
+  vi.useRealTimers()
+  expect(await app.read('/projects')).toMatchObject([{ id, name: 'Timer (can’t be found)' }])
+  wake()
+  const emit = vi.spyOn(app.core.events, 'emit')
+  await app.core.folderWatch.look()
+  expect(emit).toHaveBeenCalledWith({ topic: 'project.changed', projectId: id, paths: [] })
+})
 
 test.skipIf(process.platform === 'win32')(
   'a project whose folder is a link to another disk works as if it lay there',

@@ -79,6 +79,8 @@ export class Projects {
     const summaries = await mapWithLimit(projects, READ_AT_ONCE, async (entry) => {
       if (entry.removed) return undefined
       const manifest = await readManifest(entry.folder)
+      // It may be a disk that is waking up: whoever has asked for the list is to hear of it.
+      if (isSilent(entry.folder) && this.#entry(entry.id)) this.get(entry.id).wasMissed = true
       return manifest ? summaryOf(entry, manifest) : unreadable(entry)
     })
     return summaries.filter((summary) => !!summary).toSorted(newestFirst)

@@ -1,10 +1,16 @@
+import { Refusal } from '../base/refusal.ts'
+
 /** A disk may have to wake up first. */
 const PATIENCE_MS = 4000
 
 /** Folders on drives that haven't answered in time, such as those of a network that is out of reach. */
 const silent = new Set<string>()
 
-export class SilentDrive extends Error {}
+export class SilentDrive extends Refusal {
+  constructor(folder: string) {
+    super(404, 'project_not_found', `The drive of ${folder} doesn’t answer.`)
+  }
+}
 
 export const isSilent = (folder: string): boolean => silent.has(folder)
 
@@ -13,7 +19,7 @@ export const isSilent = (folder: string): boolean => silent.has(folder)
  * of the few threads that read files, and soon no other project could be opened.
  */
 export async function inTime<T>(folder: string, look: () => Promise<T>): Promise<T> {
-  if (silent.has(folder)) throw new SilentDrive(`The drive of ${folder} doesn’t answer.`)
+  if (silent.has(folder)) throw new SilentDrive(folder)
   const found = look()
   let timer: NodeJS.Timeout | undefined
   const late = new Promise<never>((_resolve, reject) => {
@@ -21,7 +27,7 @@ export async function inTime<T>(folder: string, look: () => Promise<T>): Promise
       silent.add(folder)
       const answered = () => silent.delete(folder)
       found.then(answered, answered)
-      reject(new SilentDrive(`The drive of ${folder} doesn’t answer.`))
+      reject(new SilentDrive(folder))
     }, PATIENCE_MS)
   })
   try {

@@ -8,6 +8,7 @@ import { SavedPoint, SAVED_POINTS_FOLDER } from '@orvenix/model/saved-points'
 import { timestamp } from '../base/clock.ts'
 import type { Project, ReadableProject } from '../projects/project.ts'
 import { recordAt } from '../projects/record-file.ts'
+import { inTime } from '../projects/silent-drives.ts'
 import { Refusal } from '../base/refusal.ts'
 
 // Each saved point is a folder of its own, and nothing in it is ever written again: a damaged one stays as it is for whoever
@@ -29,10 +30,13 @@ const read = new WeakMap<ReadableProject, Map<string, KnownPoint>>()
 /** All saved points of the project, the oldest first, and why others can't be read. */
 export async function savedPoints(project: ReadableProject): Promise<{ points: KnownPoint[]; problems: string[] }> {
   const [points, problems]: [KnownPoint[], string[]] = [[], []]
-  const ids = await readdir(join(project.folder, SAVED_POINTS_FOLDER)).catch((error: NodeJS.ErrnoException) => {
-    if (error.code !== 'ENOENT') problems.push(`The folder ${SAVED_POINTS_FOLDER} can't be read.`)
-    return []
-  })
+  const look = () => readdir(join(project.folder, SAVED_POINTS_FOLDER))
+  const ids = await inTime(project.folder, () =>
+    look().catch((error: NodeJS.ErrnoException) => {
+      if (error.code !== 'ENOENT') problems.push(`The folder ${SAVED_POINTS_FOLDER} can't be read.`)
+      return []
+    }),
+  )
   const known = read.get(project) ?? new Map<string, KnownPoint>()
   read.set(project, known)
   for (const id of ids) {
