@@ -26,6 +26,7 @@ const selectPlace = (ui: UiState) => ({
   area: ui.workspaceArea,
   tab: ui.boardTab,
   board: ui.boardOpen,
+  comparison: ui.boardComparisonByProject[ui.activeProjectId ?? ''],
   page: [ui.orderFlowOpen, ui.inventoryOpen, ui.activeOpenSourceId].join(),
 })
 

@@ -11,6 +11,7 @@ import { CoreClient } from '../../../data/connection/client.ts'
 import { CoreProvider } from '../../../data/connection/provider.tsx'
 import type { CoreClientOptions } from '../../../data/connection/requests.ts'
 import { applyThemeIdTo } from '../../state/theme.ts'
+import { newChatDraftKey } from '../../state/draft-key.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { ThreadView, type ThreadViewProps } from '../embed/thread-view.tsx'
 
@@ -246,6 +247,19 @@ test('the agent finishes a board by itself until it is stopped', async ({ core }
   await expect.element(panel).toHaveTextContent('Verify DRC / ERC')
   await expect.element(field).toHaveValue('')
   await expect.poll(() => useUiStore.getState().activeThreadId).not.toBeNull()
+
+  await button('Hide details').click()
+  await expect.element(button(/: show details$/)).toHaveFocus()
+  await userEvent.keyboard('{Enter}')
+  await expect.element(button('Hide details')).toHaveFocus()
+})
+
+test('whoever takes an attachment from a message goes on writing', async ({ core }) => {
+  const { projectId } = await openProject(core)
+  const picture = { path: 'a.png', mime: 'image/png', label: 'a.png' }
+  useUiStore.getState().addAttachment(newChatDraftKey(projectId), picture)
+  await button('Remove attachment').click()
+  await expect.element(field).toHaveFocus()
 })
 
 test('another program writes, chooses the agent and sends as the user would', async ({ core }) => {

@@ -6,6 +6,7 @@ import { useCore } from '../../../data/connection/provider.tsx'
 import { useRunsStore } from '../../../data/connection/runs-store.ts'
 import { useMessages, useStopRun } from '../../../data/accessors/threads.ts'
 import { Button } from '../../kit/button.tsx'
+import { focusIfLost } from '../../kit/focus/focus.ts'
 import { userIsTyping } from '../../kit/focus/keys.ts'
 import { ErrorNotice } from '../../widgets/error-notice.tsx'
 import { newChatDraftKey } from '../../state/draft-key.ts'
@@ -146,6 +147,8 @@ export function Composer({ thread, loadingThread = false, onCreateThread, startM
       fieldRef.current?.focus()
   }, [isRunning])
 
+  const goOnWriting = () => focusIfLost(() => fieldRef.current)
+
   if (isCollapsed) {
     return (
       <Dock>
@@ -164,7 +167,7 @@ export function Composer({ thread, loadingThread = false, onCreateThread, startM
         </div>
       )}
       {queued.length > 0 && <QueueStrip messages={queued} onError={setError} />}
-      <AttachmentChips draftKey={draftKey} />
+      <AttachmentChips draftKey={draftKey} onRemoved={goOnWriting} />
       {finishIt.session && (
         <FinishItPanel
           session={finishIt.session}
@@ -175,7 +178,7 @@ export function Composer({ thread, loadingThread = false, onCreateThread, startM
       )}
       <SlashSuggestions draftKey={draftKey} offersFinishIt={isSingleBoard} onChoose={() => fieldRef.current?.focus()} />
       <ContextLine sources={sources.data} checking={checkingSources} />
-      <AttachedContext draftKey={draftKey} />
+      <AttachedContext draftKey={draftKey} onRemoved={goOnWriting} />
       <div className="zq-composer">
         {voice.strip}
         <MessageField

@@ -6,8 +6,14 @@ import { Tooltip } from '../../kit/popups/tooltip.tsx'
 import { useUiStore } from '../../state/ui-store.ts'
 import { contextsOf, draftAttachments, draftContexts } from './composer-draft.ts'
 
+interface Props {
+  draftKey: string
+  /** The button that was pressed for it has gone, too. */
+  onRemoved: () => void
+}
+
 /** The files that go along with the message. */
-export function AttachmentChips({ draftKey }: { draftKey: string }) {
+export function AttachmentChips({ draftKey, onRemoved }: Props) {
   const attachments = useUiStore((state) => draftAttachments(state, draftKey))
   if (attachments.length === 0) return null
   return (
@@ -21,7 +27,10 @@ export function AttachmentChips({ draftKey }: { draftKey: string }) {
           <IconButton
             title="Remove attachment"
             size="xs"
-            onClick={() => useUiStore.getState().removeAttachment(draftKey, path)}
+            onClick={() => {
+              useUiStore.getState().removeAttachment(draftKey, path)
+              onRemoved()
+            }}
           >
             ✕
           </IconButton>
@@ -32,7 +41,7 @@ export function AttachmentChips({ draftKey }: { draftKey: string }) {
 }
 
 /** What other screens have attached for the agent to read. */
-export function AttachedContext({ draftKey }: { draftKey: string }) {
+export function AttachedContext({ draftKey, onRemoved }: Props) {
   const contexts = useUiStore(useShallow((state) => contextsOf(draftContexts(state, draftKey), state.activeProjectId)))
   if (contexts.length === 0) return null
   return (
@@ -53,7 +62,10 @@ export function AttachedContext({ draftKey }: { draftKey: string }) {
       <IconButton
         title="Remove attached context"
         size="sm"
-        onClick={() => useUiStore.getState().setDraftBoardContext(draftKey, null)}
+        onClick={() => {
+          useUiStore.getState().setDraftBoardContext(draftKey, null)
+          onRemoved()
+        }}
       >
         <Icon name="close" width={14} height={14} aria-hidden />
       </IconButton>

@@ -2,6 +2,7 @@ import type { FinishItSession } from '@orvenix/model/finish-it'
 import { useId, useState } from 'react'
 import { Button, IconButton } from '../../kit/button.tsx'
 import { cn } from '../../kit/cn.ts'
+import { focusIfLost } from '../../kit/focus/focus.ts'
 import { Icon } from '../../kit/icon.tsx'
 import { Spinner } from '../../kit/marks.tsx'
 import {
@@ -38,11 +39,19 @@ export function FinishItPanel({ session, isOutdated, stopping, onStop }: Props) 
   const isCompleted = session.status === 'completed'
   const isFinished = isCompleted && !isOutdated
   const hasEnded = !finishItActive(session)
+  const show = (details: boolean) => {
+    setShownId(details ? session.id : null)
+    focusIfLost(() => {
+      const panel = document.getElementById(id)
+      return panel?.querySelector('button') ?? panel
+    })
+  }
   if (!hasEnded && shownId !== session.id) setShownId(session.id)
 
   if (hasEnded && shownId !== session.id) {
     return (
       <Button
+        id={id}
         size="sm"
         className="self-start"
         data-testid="finish-it-panel"
@@ -50,7 +59,7 @@ export function FinishItPanel({ session, isOutdated, stopping, onStop }: Props) 
           isCompleted ? 'Show finished board details' : `${FINISH_IT_STATUS_LABEL[session.status]}: show details`
         }
         aria-expanded={false}
-        onClick={() => setShownId(session.id)}
+        onClick={() => show(true)}
       >
         {isFinished && <Icon name="check" width={14} height={14} className="text-success" aria-hidden />}
         {FINISH_IT_STATUS_LABEL[session.status]}
@@ -78,7 +87,7 @@ export function FinishItPanel({ session, isOutdated, stopping, onStop }: Props) 
             aria-label={isCompleted ? 'Hide finished board details' : 'Hide details'}
             aria-expanded
             aria-controls={id}
-            onClick={() => setShownId(null)}
+            onClick={() => show(false)}
           >
             <Icon name="close" width={15} height={15} aria-hidden />
           </IconButton>

@@ -148,6 +148,14 @@ test('a button that leads to another view and goes with its own leaves the focus
   expect(document.activeElement?.closest('nav')?.ariaLabel).toBe('Project workspace')
 })
 
+test('the list of all projects takes the focus from the button that leads there', async () => {
+  SCREENS.projectHome = ({ listing, onViewProjects }) => !listing && <button onClick={onViewProjects}>View all</button>
+  const { options } = coreThat(() => [])
+  await render(<AppShell onNewChat={() => {}} />, options)
+  await button('View all').click()
+  await expect.element(page.getByRole('main', { name: 'Projects' })).toHaveFocus()
+})
+
 test('the open conversation covers nothing of the work in a wide window', async () => {
   await openProject(['board.kicad_pcb'])
   await button('Ask Tallvine').click()

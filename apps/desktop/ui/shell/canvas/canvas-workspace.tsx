@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { focusIfLost } from '../../kit/focus/focus.ts'
 import { SCREENS } from '../../state/screens.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import type { WorkspaceProps } from '../workspace.ts'
@@ -34,6 +35,10 @@ export function CanvasWorkspace({ onNewChat, coreStatus, banner }: WorkspaceProp
   const { home, threadId, isDraft, fresh, record } = canvas
   const { projectHome: ProjectHome } = SCREENS
   const place = useUiStore(placeName)
+  const viewProjects = () => {
+    setListsProjects(true)
+    focusIfLost(() => document.querySelector('main'))
+  }
   const promote = () => record.data && setDialog({ promote: record.data })
   return (
     <div className="zq-canvas-workspace flex h-full flex-col overflow-hidden" data-testid="canvas-workspace">
@@ -44,7 +49,7 @@ export function CanvasWorkspace({ onNewChat, coreStatus, banner }: WorkspaceProp
           <main tabIndex={-1} aria-label={listsProjects ? 'Projects' : 'Home'} className="min-w-0 flex-1">
             <ProjectHome
               listing={listsProjects}
-              onViewProjects={() => setListsProjects(true)}
+              onViewProjects={viewProjects}
               onCreate={() => setDialog({ create: 'create' })}
               onImport={() => setDialog({ create: 'github' })}
               onBrowse={browseDesigns}
