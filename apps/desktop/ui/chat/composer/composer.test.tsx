@@ -245,6 +245,7 @@ test('the agent finishes a board by itself until it is stopped', async ({ core }
   await say('/finish-it')
   const panel = page.getByTestId('finish-it-panel')
   await expect.element(panel).toHaveTextContent('Verify DRC / ERC')
+  await expect.element(panel).toHaveTextContent('Skipped: Finish schematic') // there is none
   await expect.element(field).toHaveValue('')
   await expect.poll(() => useUiStore.getState().activeThreadId).not.toBeNull()
 

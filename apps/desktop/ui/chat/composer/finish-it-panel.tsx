@@ -1,4 +1,4 @@
-import type { FinishItSession } from '@orvenix/model/finish-it'
+import type { FinishItMilestoneState, FinishItSession } from '@orvenix/model/finish-it'
 import { useId, useState } from 'react'
 import { Button, IconButton } from '../../kit/button.tsx'
 import { cn } from '../../kit/cn.ts'
@@ -9,9 +9,7 @@ import {
   FINISH_IT_STATUS_LABEL,
   finishItActive,
   finishItDisplayedMilestoneStatus,
-  finishItMilestoneTone,
   finishItSummary,
-  type MilestoneTone,
 } from './finish-it-progress.ts'
 
 interface Props {
@@ -102,20 +100,19 @@ export function FinishItPanel({ session, isOutdated, stopping, onStop }: Props) 
       <ol className="mt-1.5 flex flex-col gap-x-3 gap-y-1 [@media(height<=640px)]:flex-row [@media(height<=640px)]:flex-wrap">
         {session.milestones.map((milestone) => {
           const status = finishItDisplayedMilestoneStatus(session, milestone)
-          const tone = finishItMilestoneTone(status)
           return (
             <li
               key={milestone.id}
               data-milestone={milestone.id}
               data-status={status}
-              aria-busy={tone === 'running'}
-              className={cn('flex items-center gap-2', tone === 'pending' && 'text-muted')}
+              aria-busy={status === 'running'}
+              className={cn('flex items-center gap-2', ['pending', 'skipped'].includes(status) && 'text-muted')}
             >
               <span aria-hidden className="flex w-4 justify-center">
-                {MARKS[tone]}
+                {MARKS[status]}
               </span>
               <span>
-                <span className="sr-only">{PREFIXES[tone]}</span>
+                <span className="sr-only">{PREFIXES[status]}</span>
                 {milestone.label}
               </span>
             </li>
@@ -130,12 +127,14 @@ const MARKS = {
   running: <Spinner className="size-3" />,
   done: <span className="text-success">✓</span>,
   failed: <span className="text-danger">!</span>,
+  skipped: '–',
   pending: '○',
-} satisfies Record<MilestoneTone, unknown>
+} satisfies Record<FinishItMilestoneState, unknown>
 
-const PREFIXES: Record<MilestoneTone, string> = {
+const PREFIXES: Record<FinishItMilestoneState, string> = {
   running: 'In progress: ',
   done: 'Complete: ',
   failed: 'Failed: ',
+  skipped: 'Skipped: ',
   pending: 'Pending: ',
 }

@@ -44,8 +44,3 @@ export const finishItDisplayedMilestoneStatus = (
   session: FinishItSession,
   { id, status }: FinishItMilestone,
 ): FinishItMilestoneState => (id === 'verify' && finishingFinalChecks(session) ? 'running' : status)
-
-export type MilestoneTone = 'done' | 'running' | 'failed' | 'pending'
-
-export const finishItMilestoneTone = (status: FinishItMilestoneState): MilestoneTone =>
-  status === 'skipped' ? 'done' : status
