@@ -2,7 +2,7 @@ import type { Point } from '@orvenix/common/polygons'
 import { expect, test } from 'vitest'
 import { boardCopper } from '../copper/copper.ts'
 import { readBoard } from '../scene.ts'
-import { thermalPads, thermalSpokes } from './thermals.ts'
+import { lacksGap, thermalPads, thermalSpokes } from './thermals.ts'
 
 test('a pad of which only a part is in view gets no spokes between its own', () => {
   const scene = readBoard(`(kicad_pcb (version 20241229) (layers (0 "F.Cu" signal) (2 "B.Cu" signal))
@@ -45,4 +45,13 @@ test('the spokes of a pad in a shape of its own reach over the gap around that, 
       () => false,
     ).length,
   ).toBe(4)
+})
+
+test('a pad may lie in an area without any gap around it', () => {
+  const scene = readBoard(`(kicad_pcb (version 20241229) (layers (0 "F.Cu" signal))
+    (footprint "F" (layer "F.Cu") (at 10 10) (pad 1 smd rect (at 0 0) (size 1 2) (layers "F.Cu") (net "GND")))
+    (zone (net "GND") (layer "F.Cu") (fill (thermal_gap 0)) (polygon (pts (xy 0 0) (xy 20 0) (xy 20 20) (xy 0 20)))))`)
+  const isBesidePad = ([x, y]: Point) => Math.abs(x - 10) > 0.5 || Math.abs(y - 10) > 1
+  const pads = thermalPads(scene.zones[0]!, boardCopper(scene))
+  expect(pads.map((pad) => lacksGap(pad, isBesidePad))).toEqual([false])
 })

@@ -25,6 +25,8 @@ interface Spoke extends Outline {
 /** KiCad's numbers for how pads are joined to zones. */
 const WAYS: Record<string, string> = { 0: 'no', 1: 'thermal', 2: 'yes', 3: 'thru_hole_only' }
 const ROUNDING = 1e-6
+/** In millimetres, also beside pads without any gap. */
+const LEAST_STEP = 0.01
 /** With fewer spokes than this, others are tried between them, unless these are too few as well. */
 const ENOUGH = 2
 
@@ -60,7 +62,7 @@ function placeBeside(copper: ThermalPad['copper'], angle: number, distance: numb
   const at = (far: number) => worldPoint(pad, x + Math.cos(radians) * far, y + Math.sin(radians) * far)
   const { minX, minY, maxX, maxY } = boxOf(copper)
   let far = Math.hypot(maxX - minX, maxY - minY) + distance
-  while (far > 0 && distanceTo(copper, at(far)) > distance) far -= distance / 4
+  while (far > 0 && distanceTo(copper, at(far)) > distance) far -= Math.max(distance / 4, LEAST_STEP)
   return at(far)
 }
 
