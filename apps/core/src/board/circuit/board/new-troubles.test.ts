@@ -35,3 +35,12 @@ test('what has lost its edge is named, connectors first, but not what needs none
   const now = sized(12)
   expect(await newTroubles(sized(6.5), now, designRules(now.root))).toEqual(['No longer at the edge: J1, SW1.'])
 })
+
+test('parts that lay on each other before are no news when one of them is turned', async () => {
+  const drawn = (angle: number) =>
+    readBoard(`(kicad_pcb (version 20171130) (layers (0 F.Cu signal) (31 B.Cu signal))
+    (module "Plate" (layer F.Cu) (at 10 5) (fp_text reference A1 (at 0 0) (layer F.SilkS)) (pad "" smd rect (at 0 0) (size 4 4) (layers F.Mask)))
+    (module "Plate" (layer F.Cu) (at 10 5 ${angle}) (fp_text reference A2 (at 0 0) (layer F.SilkS)) (pad "" smd rect (at 0 0 ${angle}) (size 3.5 3.5) (layers F.Mask))))`)
+  const now = drawn(45)
+  expect(await troublesAround(['A2'], drawn(0), now, designRules(now.root))).toEqual([])
+})

@@ -121,8 +121,10 @@ export const listed = (names: string[]) =>
 
 /** Parts that stand on others since. */
 function covered(before: Pair[], now: Pair[]): string[] {
-  const known = new Set(before.map(String))
-  const pairs = now.filter((pair) => !known.has(String(pair)))
+  // Which of them is larger may have changed, as by a turn.
+  const nameOf = (pair: Pair) => pair.toSorted().join()
+  const known = new Set(before.map(nameOf))
+  const pairs = now.filter((pair) => !known.has(nameOf(pair)))
   const countOf = (ref: string) => pairs.filter((pair) => pair.includes(ref)).length
   const covering = new Map<string, string[]>()
   for (const [one, other] of pairs) {
