@@ -1,10 +1,10 @@
 import { children, val } from '@orvenix/common/kicad/tree'
 import type { FootprintLibrary } from './footprint-library.ts'
 
-/** General transistors have their pins in the order of the smallest packages. */
+/** General transistors have their pins in the order of the smallest packages, in whichever library they lie. */
 const SMALL: [symbol: RegExp, pins: string][] = [
-  [/^Transistor_\w+:Q_\w+_BEC$/, '1 B, 2 E, 3 C'],
-  [/^Transistor_\w+:Q_\w+_GSD$/, '1 G, 2 S, 3 D'],
+  [/:Q_\w+_BEC$/, '1 B, 2 E, 3 C'],
+  [/:Q_\w+_GSD$/, '1 G, 2 S, 3 D'],
 ]
 const SMALL_PACKAGE =
   /(?:SuperSOT|SOT-?(?:23W?|323|416|523|723|883)|SC-?(?:59|70|75)|TO-?236|DFN\d{4})(?:-3)?(?![-\d])/i
