@@ -88,5 +88,9 @@ const plain = (net: string) => net.replace(/^.*\//, '')
 
 export const unfedNotes = ({ unfed, dry }: { unfed: string[]; dry: string[] }): string[] => [
   ...(unfed.length > 0 ? [`As KiCad sees it, nothing feeds ${unfed.join(', ')} now: put a PWR_FLAG there.`] : []),
-  ...(dry.length > 0 ? [`Nothing feeds ${dry.join(', ')}: all that is joined to it only takes from it.`] : []),
+  ...(dry.length > 0
+    ? [
+        `Nothing feeds ${dry.join(', ')}, as far as pins tell. Join a source, or where a chip makes it for itself, name that pin in "feed" of schematic_edit.`,
+      ]
+    : []),
 ]
