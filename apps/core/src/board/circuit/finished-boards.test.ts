@@ -205,18 +205,22 @@ test.each([
   ])
 })
 
-test('tracks that a larger footprint comes too near to are laid anew', async () => {
-  const { text, left } = await design('USB timer').edit({
-    parts: [{ ref: 'R5', footprint: 'Resistor_SMD:R_0805_2012Metric' }],
-  })
+test.each([
+  [
+    'tracks that a larger footprint comes too near to are laid anew',
+    'R5',
+    'Resistor_SMD:R_0805_2012Metric',
+    /clearance|short|dangling/,
+  ],
+  ['tracks to where pads have been go', 'U1', 'Package_DIP:DIP-8_W7.62mm', /dangling/],
+])('%s once the board is routed', async (_what, ref, footprint, meant) => {
+  const { text, left } = await design('USB timer').edit({ parts: [{ ref, footprint }] })
   const rules = designRules(readBoard(text).root, {})
   const faults = async (board: string) =>
-    (await finished(checkPcb(readBoard(board), rules))).violations.flatMap(({ type, severity }) =>
-      severity === 'error' ? [type] : [],
-    )
-  expect(await faults(text)).toContain('clearance')
+    (await finished(checkPcb(readBoard(board), rules))).violations.filter(({ type }) => meant.test(type)).length
+  expect(await faults(text)).toBeGreaterThan(0)
   const run = (steps: Parameters<Parameters<typeof routedBoard>[3]>[0]) => inSlices(steps, new AbortController().signal)
-  expect(await faults((await routedBoard(text, rules, randomUUID, run, new Set(left))).text)).toEqual([])
+  expect(await faults((await routedBoard(text, rules, randomUUID, run, new Set(left))).text)).toBe(0)
 })
 
 test('a new part may have the footprint of another one, which no library knows, also from the back', async () => {

@@ -3,6 +3,7 @@ import type { Point } from '@orvenix/common/polygons'
 import { OUTLINE_LAYER } from '@orvenix/model/board-layers'
 import { idOf } from '../../id-of.ts'
 import { HEADER, LAYERS, outlineText } from '../../pcb/new-board.ts'
+import { staleCopper } from '../../pcb/copper/stale-copper.ts'
 import { partsByOwnName } from '../../pcb/part-names.ts'
 import { designRules } from '../../pcb/rules.ts'
 import type { BoardPart, BoardScene } from '../../pcb/scene.ts'
@@ -48,7 +49,7 @@ export interface BuiltBoard {
   /** Nets which some pads have left, and how many of their tracks and vias have led only there. */
   left: ReadonlySet<string>
   lifted: number
-  /** The ids of parts whose pads are new or lie elsewhere. */
+  /** The ids of parts whose pads are new or lie elsewhere, and of tracks and vias that these no longer reach. */
   moved: string[]
   /** Nets that have another name now. */
   renamed: ReadonlyMap<string, string>
@@ -137,18 +138,21 @@ export async function circuitBoard(
     ...(newEdge ? (parse(`(edge ${outlineText([...newEdge, 0], id)})`).slice(1) as KicadList[]) : []),
     ...(edge ? grounds(written, edge, id) : []),
   ]
+  const draft = freed.withLists(
+    (list) => (gone.has(list) ? undefined : withNetNames(replaced.get(list) ?? list, nets.renamed)),
+    [...written.added, ...added].map((list) => withNetNames(list, nets.renamed)),
+  )
+  const others = parts.flatMap(({ ref, isOther, old }) => (isOther && old ? [ref] : []))
+  const moved = parts.flatMap(({ ref, isOther, node }) => (isOther || moving.has(ref) ? writtenId(node) || [] : []))
   return {
-    draft: freed.withLists(
-      (list) => (gone.has(list) ? undefined : withNetNames(replaced.get(list) ?? list, nets.renamed)),
-      [...written.added, ...added].map((list) => withNetNames(list, nets.renamed)),
-    ),
+    draft,
     newSize: newEdge && size,
     wasEmpty: isEmpty,
     added: parts.flatMap(({ ref, old }) => (old || beside.includes(ref) ? [] : [ref])),
     beside,
     idle: parts.flatMap(({ ref, isIdle }) => (isIdle ? [ref] : [])),
     left: leftNets,
-    moved: parts.flatMap(({ ref, isOther, node }) => (isOther || moving.has(ref) ? writtenId(node) || [] : [])),
+    moved: others.length > 0 ? [...moved, ...staleCopper(scene, draft.scene, others).left] : moved,
     lifted: [...drawn.scene.tracks, ...drawn.scene.vias].filter(({ node }) => !kept.has(node)).length,
     renamed: nets.renamed,
   }
