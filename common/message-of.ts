@@ -1,5 +1,9 @@
-/** What a caught value says: anything can be thrown. Of a full disk it is told in words that everybody knows. */
+/** What a caught value says: anything can be thrown. Of some troubles it is told in words that everybody knows. */
 export function messageOf(error: unknown): string {
   const message = error instanceof Error ? error.message : String(error)
-  return /^(ENOSPC|EDQUOT):/.test(message) ? 'No space is left on the disk.' : message
+  if (/^(ENOSPC|EDQUOT):/.test(message)) return 'No space is left on the disk.'
+  return isPartMissing(message) ? 'Tallvine may have been updated. Quit it and start it again to go on.' : message
 }
+
+/** An installer replaces the files of the core service while it runs. */
+export const isPartMissing = (message: string): boolean => /^Cannot find module .* imported from /.test(message)
