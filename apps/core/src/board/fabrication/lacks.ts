@@ -19,12 +19,12 @@ export async function lacksOf(scene: BoardScene): Promise<string[]> {
     ...(outline.open === 0 && outline.loops.length === 0 ? ['The board has no outline to be cut along.'] : []),
     ...(empty.length > 0
       ? [
-          `${empty.length} copper ${empty.length === 1 ? 'area isn’t' : 'areas aren’t'} filled and missing in these files. ${canFillZones(scene) ? 'Route the board, or fill' : 'Fill'} them in KiCad, before you export it again.`,
+          `${empty.length} copper ${empty.length === 1 ? 'area isn’t' : 'areas aren’t'} filled and missing in these files. ${canFillZones(scene) ? 'Route the board, or fill' : 'Fill'} them in KiCad, before you export the board again.`,
         ]
       : []),
     ...(shorts > 0
       ? [
-          `Filled copper areas touch copper of other nets in ${counted(shorts, 'place')}: a board made from these files has short circuits. ${canFillZones(scene) ? 'Route the board, or fill' : 'Fill'} them again in KiCad, before you export it again.`,
+          `Filled copper areas touch copper of other nets in ${counted(shorts, 'place')}: a board made from these files has short circuits. ${canFillZones(scene) ? 'Route the board, or fill' : 'Fill'} them again in KiCad, before you export the board again.`,
         ]
       : []),
   ]
