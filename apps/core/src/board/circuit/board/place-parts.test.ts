@@ -115,6 +115,13 @@ test('an upright plug stands inside of a board whose edges are taken', () => {
   expect([beside, Math.max(Math.abs(x - 15), Math.abs(y - 15)) < 9]).toEqual([[], true])
 })
 
+test('a board has room for a part as long as there is some anywhere', () => {
+  const [nets, marks] = [new Map([['1', 'A']]), { taken: [], printed: [] }]
+  const chip = { ref: 'U1', block: '', node: footprint(5, 5), nets, stays: { x: 10, y: 10, angle: 0 } }
+  const parts = [chip, { ref: 'R1', block: '', node: footprint(3, 3), nets }]
+  expect(placeOnBoard(parts, [0, 0, 100, 20], new Set(), marks, (_ref, { x }) => x > 80).beside).toEqual([])
+})
+
 test('a part stands beside one that leans, not on it', () => {
   const nets = new Map([['1', 'A']])
   const leaning = { ref: 'U1', node: footprint(20, 2), nets, stays: { x: 15, y: 15, angle: 45 } }

@@ -241,7 +241,7 @@ export function placeOnBoard(
     if (keepsOff) {
       const { x, y } = part
       // Upright plugs are reached from above as well.
-      const inside = !part.edge || part.edge.isUpright ? placesAround(part) : []
+      const inside = !part.edge || part.edge.isUpright ? placesAround(part, room) : []
       const places = part.edge ? [...placesAlong(part, room), ...inside] : inside
       const near =
         places.find((place) => isUnprinted(Object.assign(part, place)) && isFree(part)) ??
@@ -274,16 +274,21 @@ function boxesNear(boxes: Box[], [left, top, right, bottom]: Box): (box: Box) =>
   }
 }
 
-/** In millimetres: how far from its best place a part may stand, and how closely that room is searched. */
-const [FARTHEST, STEP] = [20, 0.5]
+/** In millimetres: how closely the room around the best place of a part is searched, and that of the rest of the board. */
+const [NEAR, STEP, FAR_STEP] = [20, 0.5, 2]
 
 /** Places for a part between the tracks of a board, the nearest first. */
-function placesAround({ x, y, turn }: Part): Pick<Part, 'x' | 'y' | 'turn'>[] {
-  const count = FARTHEST / STEP
-  const steps = Array.from({ length: 2 * count + 1 }, (_, index) => (index - count) * STEP)
-  return steps
-    .flatMap((right) => steps.map((down) => [right, down] as const))
-    .filter(([right, down]) => Math.hypot(right, down) <= FARTHEST)
+function placesAround({ x, y, turn }: Part, room: Box): Pick<Part, 'x' | 'y' | 'turn'>[] {
+  const grid = (step: number, from: number, to: number) =>
+    Array.from({ length: Math.max(0, Math.floor((to - from) / step)) + 1 }, (_, index) => from + index * step)
+  const placesOn = (step: number, [left, top, right, bottom]: Box) =>
+    grid(step, left, right).flatMap((across) => grid(step, top, bottom).map((down) => [across, down] as const))
+  const isNear = ([right, down]: readonly [number, number]) => Math.hypot(right, down) <= NEAR
+  const [left, top, right, bottom] = [room[0] - x, room[1] - y, room[2] - x, room[3] - y].map(snapped) as Box
+  return [
+    ...placesOn(STEP, [-NEAR, -NEAR, NEAR, NEAR]).filter(isNear),
+    ...placesOn(FAR_STEP, [left, top, right, bottom]).filter((place) => !isNear(place)),
+  ]
     .toSorted((a, b) => Math.hypot(...a) - Math.hypot(...b))
     .flatMap(([right, down]) => [turn, turn + 1].map((way) => ({ x: x + right, y: y + down, turn: way & 3 })))
 }
