@@ -14,7 +14,7 @@ import { mustBeMended } from './saved-checks.ts'
 /** The rules of the two reports that each check asks about. It passes when none of them has found what has to be mended. */
 export const RULES: Record<AcceptCode, readonly string[]> = {
   A1: ['unannotated', 'duplicate_reference'],
-  A2: ['missing_sheet'],
+  A2: ['missing_sheet', 'missing_symbol'],
   A3: [
     'pin_not_connected',
     'power_pin_not_driven',

@@ -42,5 +42,6 @@ export const SCHEMATIC_RULES = [
   'unannotated',
   'duplicate_reference',
   'missing_sheet',
+  'missing_symbol',
 ] as const
 export type SchematicRule = (typeof SCHEMATIC_RULES)[number]

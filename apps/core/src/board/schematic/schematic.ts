@@ -258,14 +258,16 @@ function instanceAt(item: KicadList, identity: string): KicadList | undefined {
 
 const instancePage = (sheet: KicadList, identity: string) => textOf(instanceAt(sheet, identity), 'page')
 
+/** Stands for what a sheet doesn't hold: the part is there, its pins nobody knows. */
+export const UNKNOWN: KicadList = ['symbol', '']
+
 function readSymbols(tree: KicadList, identity: string, annotations: Annotations): SchematicSymbol[] {
   const libraries = new Map(
     children(child(tree, 'lib_symbols') ?? [], 'symbol').map((symbol) => [plainText(symbol[1]), symbol]),
   )
   const sheetPath = identity.slice(identity.split('/')[0]?.length)
-  return children(tree, 'symbol').flatMap((node) => {
-    const library = libraries.get(textOf(node, 'lib_name') || textOf(node, 'lib_id'))
-    if (!library) return []
+  return children(tree, 'symbol').map((node) => {
+    const library = libraries.get(textOf(node, 'lib_name') || textOf(node, 'lib_id')) ?? UNKNOWN
     const uuid = textOf(node, 'uuid')
     const annotation = instanceAt(node, identity) ?? annotations.symbols.get(`${sheetPath}/${uuid}`)
     const fields = fieldsOf(node)
@@ -276,27 +278,25 @@ function readSymbols(tree: KicadList, identity: string, annotations: Annotations
     const drawings = units.filter((part) => [0, unit].includes(part.unit) && [0, style].includes(part.style))
     const alternates = new Map(children(node, 'pin').map((pin) => [plainText(pin[1]), textOf(pin, 'alternate')]))
     const ref = textOf(annotation, 'reference') || fields.get('Reference') || ''
-    return [
-      {
-        ref,
-        value: textOf(annotation, 'value') || fields.get('Value') || '',
-        footprint: textOf(annotation, 'footprint') || fields.get('Footprint') || '',
-        uuid,
-        unit,
-        units: Math.max(1, ...units.map((part) => part.unit)),
-        power: child(library, 'power') !== undefined || ref.startsWith('#'),
-        inBom: flagged(node, 'in_bom'),
-        onBoard: flagged(node, 'on_board'),
-        dnp: flag(node, 'dnp'),
-        fields,
-        x,
-        y,
-        pins: drawings.flatMap(({ list }) => children(list, 'pin').map((pin) => readPin(pin, node, alternates))),
-        drawings: drawings.map(({ list }) => list),
-        library,
-        node,
-      },
-    ]
+    return {
+      ref,
+      value: textOf(annotation, 'value') || fields.get('Value') || '',
+      footprint: textOf(annotation, 'footprint') || fields.get('Footprint') || '',
+      uuid,
+      unit,
+      units: Math.max(1, ...units.map((part) => part.unit)),
+      power: child(library, 'power') !== undefined || ref.startsWith('#'),
+      inBom: flagged(node, 'in_bom'),
+      onBoard: flagged(node, 'on_board'),
+      dnp: flag(node, 'dnp'),
+      fields,
+      x,
+      y,
+      pins: drawings.flatMap(({ list }) => children(list, 'pin').map((pin) => readPin(pin, node, alternates))),
+      drawings: drawings.map(({ list }) => list),
+      library,
+      node,
+    }
   })
 }
 

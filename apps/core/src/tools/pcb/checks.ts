@@ -122,7 +122,7 @@ export const verifyDrc = defineTool({
  * KiCad's window checks no schematic before every part has its own reference. On the command line it does, and says nothing
  * of them. A sheet whose file is missing it takes for an empty one.
  */
-const UNSEEN_BY_KICAD = ['unannotated', 'duplicate_reference', 'missing_sheet']
+const UNSEEN_BY_KICAD = ['unannotated', 'duplicate_reference', 'missing_sheet', 'missing_symbol']
 
 export const verifyErc = defineTool({
   name: 'verify_erc',
