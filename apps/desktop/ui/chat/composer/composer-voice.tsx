@@ -61,6 +61,7 @@ function VoiceStrip({ dictation, voice }: PartProps) {
       shortcut={voice?.pushToTalkShortcut ?? 'Alt+Space'}
       platform={platform}
       onCancel={dictation.cancel}
+      onRetry={dictation.retry}
       onOpenSettings={() => useUiStore.getState().setSettingsOpen(true, 'voice')}
     />
   )

@@ -12,12 +12,13 @@ interface VoiceBarProps {
   shortcut: string
   platform: string
   onCancel: () => void
+  onRetry: () => void
   onOpenSettings: () => void
 }
 
 /** How dictation goes, in one line above the message. */
-export function VoiceBar({ state, shortcut, platform, onCancel, onOpenSettings }: VoiceBarProps) {
-  const { phase, error, level } = state
+export function VoiceBar({ state, shortcut, platform, onCancel, onRetry, onOpenSettings }: VoiceBarProps) {
+  const { phase, error, errorKind, level } = state
   if (phase === 'sent' || phase === 'cancelled' || (phase === 'idle' && !error)) return null
   return (
     <div
@@ -56,6 +57,11 @@ export function VoiceBar({ state, shortcut, platform, onCancel, onOpenSettings }
       {phase === 'idle' && (
         <>
           <span className="flex-1">{error}</span>
+          {errorKind === 'transcribe_failed' && (
+            <Button size="sm" className="h-7 px-2" onClick={onRetry}>
+              Try again
+            </Button>
+          )}
           <Button size="sm" className="-me-1.5 h-7 px-2" onClick={onOpenSettings}>
             Voice settings
           </Button>

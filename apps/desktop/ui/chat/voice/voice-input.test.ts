@@ -119,13 +119,15 @@ test.for<[VoiceProvider, phase: string]>([
 })
 
 test('failures are shown in their own words, and so is a take without any sound', async () => {
-  const { input, takes, transcribe } = dictation()
+  const { input, takes, said, transcribe } = dictation()
   const error = () => input.store.getState().error
   transcribe.mockRejectedValueOnce(new Error('The key was refused.'))
   input.start()
   input.stop()
   takes[0]?.end({})
   await vi.waitFor(() => expect(error()).toBe('The key was refused.'))
+  input.retry() // nobody has to say it again
+  await vi.waitFor(() => expect(said).toEqual(['Move U1.']))
   input.start()
   input.stop()
   takes[1]?.end({ blob: new Blob() })

@@ -41,6 +41,8 @@ export interface VoiceInput {
   start: () => void
   /** Ends the take and has it transcribed. */
   stop: () => void
+  /** Has the last take transcribed once more. */
+  retry: () => void
   cancel: () => void
   reset: () => void
   /** Lets go of microphone and recogniser. */
@@ -58,6 +60,8 @@ export function createVoiceInput(first: Connections, createCapture = createVoice
   let nativeRequest: string | null = null
   /** Aborted once another take has begun or the user has cancelled: nothing of it may show any more. */
   let take = new AbortController()
+  /** What was said last, until there is a text of it: nobody is to say it again because a connection was down. */
+  let untold: Recording | undefined
 
   const provider = () => connections.voice?.provider ?? 'auto'
   const language = () => connections.voice?.language || 'en'
@@ -84,6 +88,7 @@ export function createVoiceInput(first: Connections, createCapture = createVoice
     if (!canStart(provider(), status, native.available)) return unavailable()
     take.abort()
     take = new AbortController()
+    untold = undefined
     const { signal } = take
     dispatch({ type: 'start', mode: voice?.pushToTalkMode ?? 'hold' })
     capture = createCapture({
@@ -120,18 +125,22 @@ export function createVoiceInput(first: Connections, createCapture = createVoice
     if (!ended) return
     capture = null
     dispatch({ type: 'stop' })
-    void deliver(ended, take.signal, explainSilence)
+    void deliver(ended.stop(), take.signal, explainSilence)
   }
 
-  async function deliver(ended: VoiceCapture, signal: AbortSignal, explainSilence: () => void): Promise<void> {
+  async function deliver(said: Promise<Recording>, signal: AbortSignal, explainSilence: () => void): Promise<void> {
     try {
-      const recording = await ended.stop()
-      if (!voiceBusy(store.getState())) return // there is no microphone, and the user knows
-      const text = signal.aborted ? null : await transcribe(recording, signal)
+      const recording = await said
+      // Where there is no microphone, the user knows.
+      if (signal.aborted || !voiceBusy(store.getState())) return
+      untold = recording
+      const text = await transcribe(recording, signal)
       if (signal.aborted) return
       if (text === null) return recording.blob.size > 0 ? unavailable() : explainSilence()
       dispatch({ type: 'transcript', text })
-      if (text.trim()) connections.onTranscript(text.trim())
+      if (!text.trim()) return
+      untold = undefined
+      connections.onTranscript(text.trim())
     } catch (error) {
       if (!signal.aborted) dispatch({ type: 'transcribe_failed', message: speechErrorMessage(error) })
     }
@@ -183,6 +192,11 @@ export function createVoiceInput(first: Connections, createCapture = createVoice
     },
     start,
     stop,
+    retry() {
+      if (!untold) return
+      dispatch({ type: 'retry' })
+      void deliver(Promise.resolve(untold), take.signal, nothingRecorded)
+    },
     cancel() {
       take.abort()
       discard()
@@ -202,7 +216,7 @@ export function filenameFor(mime: string): string {
   return mime.includes('mp4') ? 'speech.m4a' : 'speech.webm'
 }
 
-export interface VoiceDictation extends Pick<VoiceInput, 'store' | 'start' | 'stop' | 'cancel' | 'reset'> {
+export interface VoiceDictation extends Pick<VoiceInput, 'store' | 'start' | 'stop' | 'retry' | 'cancel' | 'reset'> {
   toggle: () => void
   holdStart: () => void
   holdEnd: () => void
@@ -251,6 +265,6 @@ export function useVoiceInput(options: VoiceInputOptions): VoiceDictation {
     }
   }, [enabled])
 
-  const { store, start, stop, cancel, reset } = input
-  return { store, start, stop, cancel, reset, toggle, holdStart: start, holdEnd }
+  const { store, start, stop, retry, cancel, reset } = input
+  return { store, start, stop, retry, cancel, reset, toggle, holdStart: start, holdEnd }
 }

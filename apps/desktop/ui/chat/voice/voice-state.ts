@@ -37,7 +37,7 @@ export type VoiceEvent =
   | { type: 'level'; value: number }
   | { type: 'partial' | 'transcript' | 'edit'; text: string }
   | { type: 'permission_denied' | 'unavailable' | 'transcribe_failed'; message?: string }
-  | { type: 'stop' | 'send' | 'cancel' | 'reset' }
+  | { type: 'stop' | 'retry' | 'send' | 'cancel' | 'reset' }
 
 /** The next state; the same one when the event comes at the wrong time. */
 export function reduceVoice(state: VoiceState, event: VoiceEvent): VoiceState {
@@ -64,6 +64,8 @@ export function reduceVoice(state: VoiceState, event: VoiceEvent): VoiceState {
     case 'stop':
       if (!isRecording) return state
       return { ...state, phase: 'transcribing', level: 0, transcript: state.partial.trim() || state.transcript }
+    case 'retry':
+      return state.errorKind === 'transcribe_failed' ? { ...initial, phase: 'transcribing' } : state
     case 'transcript': {
       if (!voiceBusy(state)) return state // answers a take that the user has cancelled
       const transcript = event.text.trim()
