@@ -30,6 +30,7 @@ test.each([
   ['2.2', true],
   ['10M', false],
   ['4k7', false],
+  ['4K7', false],
   ['47', false],
 ])('a resistor of %s may feed a supply from behind a fuse, or only pulls', (value, feeds) => {
   expect(mayFeed('+5V', { ref: 'R1', value, name: '~', type: 'passive', nets: ['FUSED', '+5V'] })).toBe(feeds)

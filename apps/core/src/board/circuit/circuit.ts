@@ -42,7 +42,7 @@ export const soundsLikeSupply = (net: string): boolean => isGround(net) || (SUPP
 const FROM_OUTSIDE = /^(?:J|P|CN|CON|A|BT)\d/i
 const TAKES = /^(?:power_in|input|bidirectional|tri_state|open_collector|open_emitter|no_connect|free)$/
 /** Below 10 ohms. */
-const HARDLY_RESISTS = /^(?:0|R\d|\d+m|[1-9](?:\.\d+)?(?![\d.]* ?[kM\d]))/
+const HARDLY_RESISTS = /^(?:0|R\d|\d+m|[1-9](?:\.\d+)?(?![\d.]* ?[kKM\d]))/
 
 interface JoinedPin {
   ref: string
