@@ -122,7 +122,7 @@ export class ProjectShares {
     })
   }
 
-  /** Ends all access of others: to the page, and to the boards' design files. What the project lacks goes once that `replacesNewer`. */
+  /** Ends all access of others: to the page and the design files. What the project lacks goes once that `replacesNewer`. */
   async withdraw(project: Project, replacesNewer = false): Promise<ProjectShareState> {
     const { subject } = acting(this.#core).account
     const { name, contributions } = await this.#core.projects.manifest(project)

@@ -6,7 +6,7 @@ import { Refusal } from '../base/refusal.ts'
 import { type CloudDraft, type CloudFiles, cloudRecord } from './cloud.ts'
 
 const TeamBoard = ContributionBoards.shape.boards.element.extend({
-  /** Of the shared files, by which a project is recognised that holds just these. With the schematic go its sheets and the rules. */
+  /** Of the shared files, by which a project is recognised that holds just these. The schematic's is one with the rules. */
   digests: z.object({ pcb: Hash, schematic: Hash.optional() }).optional(),
   /** The page shows the owner's own version in place of the shared one. */
   isReplaced: z.boolean().optional(),

@@ -88,7 +88,7 @@ const PASSIVE = /^(?:[RCL]|FB)\d+$/
 /** So many of a value are named in one line, too, such as the keys of a keyboard. */
 const MANY = 4
 
-/** All parts in short: what has most pins first, and in the end one line for all small ones of a value, resistors and the like last. */
+/** All parts in short: what has most pins first, then a line for all small ones of a value, resistors and the like last. */
 function overview(parts: Part[]): string[] {
   const pinsOn = ({ placed, symbols }: Part) =>
     placed ? new Set(placed.pads.map(({ number }) => number)).size : symbols.flatMap(({ pins }) => pins).length

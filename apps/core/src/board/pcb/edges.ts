@@ -4,7 +4,7 @@ import { isBareHole } from './pads.ts'
 import type { BoardScene } from './scene.ts'
 import { closedWay } from '../shapes.ts'
 
-/** What copper keeps off as from the edge of a board: its outline, bare slots, which are milled as that is, and the lines on the layer for margins. */
+/** What copper keeps off as from a board's edge: its outline, bare slots, which are milled like that, and lines for margins. */
 export const edgeLines = (scene: BoardScene): Outline[] => [
   ...scene.outline.loops.map((loop) => ({ points: [...loop, ...loop.slice(0, 1)], radius: 0, filled: false })),
   ...slotsOf(scene),

@@ -45,7 +45,7 @@ export function fittingWidths(scene: BoardScene, rules: DesignRules): FittingWid
 /** In millimetres: pads farther away leave room for any via. */
 const FAR = 2
 
-/** The largest of the designer's own vias that fit between the balls of a chip, for nets without areas, whose pads lie among them. */
+/** For nets without areas that begin among the balls of a chip: the largest of the designer's own vias that fit there. */
 function fittingVias(scene: BoardScene, rules: DesignRules): Map<string, Via> {
   const found = new Map<string, Via>()
   const own = smallerVias(scene, Infinity)
