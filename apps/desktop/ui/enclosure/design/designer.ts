@@ -74,6 +74,8 @@ export function createEnclosureDesigner({ core, projectId }: { core: MechanicalC
   const closing = new AbortController()
   const camera: Camera = { scene: null, framed: false, restored: null, drawn: new Set() }
   const sourceRevisions = new Map<string, string>()
+  /** The case file that couldn't be shown, and what was said of it. */
+  let missed: { path: string; error: string } | null = null
   /** By arranged designs of the history: how the boards were to be laid out before. */
   const choicesBefore = new WeakMap<EnclosureDesign, LayoutChoice>()
   let recovery: UnsavedCopy | null = null
@@ -286,10 +288,17 @@ export function createEnclosureDesigner({ core, projectId }: { core: MechanicalC
     const known = sourceRevisions.get(path)
     sourceRevisions.set(path, sourceRevision)
     const { error, sourceVersion } = state()
-    const wasMissed = error.includes(path)
-    if (!wasMissed && (known === undefined || known === sourceRevision)) return
+    const told = missed?.path === path ? missed.error : null
+    if (told === null && (known === undefined || known === sourceRevision)) return
+    missed = null
     camera.framed = false
-    set({ sourceVersion: sourceVersion + 1, error: wasMissed ? '' : error })
+    set({ sourceVersion: sourceVersion + 1, error: error === told ? '' : error })
+  }
+
+  function missCase(path: string, reason: unknown): void {
+    const error = `${path} can't be shown: ${enclosureErrorMessage(reason)}`
+    missed = { path, error }
+    set({ error })
   }
 
   function checkSoon(): void {
@@ -462,6 +471,7 @@ export function createEnclosureDesigner({ core, projectId }: { core: MechanicalC
     save,
     showPreview,
     acceptSourceRevision,
+    missCase,
     selectBoard,
     changePlacement,
     restoreHistory,

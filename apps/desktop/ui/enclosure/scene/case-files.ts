@@ -1,6 +1,5 @@
 import { base64ToBytes } from '@orvenix/common/base64'
 import type { EnclosureDesigner } from '../design/designer.ts'
-import { enclosureErrorMessage } from '../../widgets/enclosure-error-message.ts'
 import { ENCLOSURE_MAX_BYTES } from '../geometry/board-files.ts'
 import { flipStl } from './case-frame.ts'
 import type { CaseFiles, ModelInputs } from './case-models.ts'
@@ -60,7 +59,7 @@ export class CaseReader {
     this.stop()
     const abort = new AbortController()
     this.#reading = { path, abort }
-    const { core, projectId, set, view } = this.#designer
+    const { core, missCase, projectId, view } = this.#designer
     const read = async () => {
       const file = await core.readFileBlob(projectId, path)
       if (file.size > ENCLOSURE_MAX_BYTES) throw new Error('Choose an enclosure smaller than 50 MB.')
@@ -72,7 +71,7 @@ export class CaseReader {
     }
     const fail = (error: unknown) => {
       this.#failed = view.getState().design
-      set({ error: `${path} can't be shown: ${enclosureErrorMessage(error)}` })
+      missCase(path, error)
     }
     const end = (take: () => void) => {
       if (abort.signal.aborted) return

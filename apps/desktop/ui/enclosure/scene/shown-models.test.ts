@@ -148,9 +148,10 @@ test('a case in inches that lies on its side comes around the board, and its roo
   close()
 })
 
-test('a case whose file was missing is shown once that is back, and isn’t called missing any more', async ({
-  core,
-}) => {
+test.for([
+  ['isn’t called missing any more', ''],
+  ['what else was said of it stays', 'Could not save cad/imports/mine.stl.'],
+])('a case whose file was missing is shown once that is back, and %s', async ([, meanwhile], { core }) => {
   const { client, id } = await boardProject(core, { 'board.kicad_pcb': PLACEMENT_BOARD })
   const { designer, state, model, close } = await shownDesign(client, id)
   const files = new ProjectFiles(designer)
@@ -159,6 +160,7 @@ test('a case whose file was missing is shown once that is back, and isn’t call
   designer.edit({ ...state().design!, mode: 'imported', source })
   await vi.waitUntil(() => state().error && state().fitError)
   await files.follow(await client.getProject(id), 1)
+  if (meanwhile) designer.set({ error: meanwhile })
 
   const [base, x, y, z] = ['0 0 0', '9 0 0', '0 9 0', '0 0 9']
   const faces = [[base, y, x], [base, x, z], [x, y, z], [base, z, y]] // prettier-ignore
@@ -168,7 +170,7 @@ test('a case whose file was missing is shown once that is back, and isn’t call
   await client.writeFile(id, path, `solid mine\n${facets.join('\n')}\nendsolid mine`)
   await files.follow(await client.getProject(id), 2)
   await vi.waitUntil(() => model(path))
-  expect(state()).toMatchObject({ error: '', fitError: '' })
+  expect(state()).toMatchObject({ error: meanwhile, fitError: '' })
   close()
 })
 
