@@ -113,6 +113,20 @@ test('where nothing had the focus, the dialog hands it on', async () => {
   await expect.element(page.getByLabelText('Message')).toHaveFocus()
 })
 
+test('where nothing can have the focus back, the page goes on with its main part', async () => {
+  const page = (open: boolean) => (
+    <>
+      <main tabIndex={-1} />
+      <Dialog open={open} onClose={() => {}} title="Build this" />
+    </>
+  )
+  ;(document.activeElement as HTMLElement | null)?.blur()
+  const { rerender } = await render(page(true))
+  await expect.element(dialog('Build this').getByRole('button', { name: 'Close' })).toHaveFocus()
+  await rerender(page(false))
+  await expect.poll(() => document.activeElement?.tagName).toBe('MAIN')
+})
+
 test('a dialog that takes the place of another one gives the focus back to what opened that', async () => {
   function Page() {
     const [shown, setShown] = useState('')

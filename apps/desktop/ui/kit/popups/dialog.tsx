@@ -2,7 +2,7 @@ import { type ReactNode, useEffect, useEffectEvent, useId, useRef, useState } fr
 import { createPortal } from 'react-dom'
 import { IconButton } from '../button.tsx'
 import { cn } from '../cn.ts'
-import { enabledButtons, modalDialogs } from '../focus/focus.ts'
+import { enabledButtons, focusIfLost, modalDialogs } from '../focus/focus.ts'
 import { Icon } from '../icon.tsx'
 import { selectPickerIsOpen } from '../focus/keys.ts'
 import { tabStopIndices } from '../focus/tab-stops.ts'
@@ -96,7 +96,8 @@ function OpenDialog({
       (!parent || parent.contains(element))
     const [opener, ...earlier] = openers
     const target = [opener, fallbackFocus?.(), ...earlier, parent && firstButton(parent)].find(isInReach)
-    target?.focus()
+    if (target) target.focus()
+    else focusIfLost(() => document.querySelector('main'))
   })
   useEffect(() => () => handFocusOn(), [])
 

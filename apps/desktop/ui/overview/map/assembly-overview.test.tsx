@@ -153,6 +153,10 @@ test('a board stays open with its drawing and a question that is being written, 
   const drawing = page.getByRole('group', { name: /^Drawing canvas/ })
   await expect.element(page.getByText('Preview matches saved PCB')).toBeVisible()
   await expect.element(page.getByText(/^\d+ parts · /)).toBeVisible()
+  for (const name of ['Realistic', 'Drawing']) {
+    await button(name).click()
+    await expect.element(page.getByRole('button', { name, pressed: true })).toHaveFocus()
+  }
 
   const question = page.getByRole('textbox', { name: 'Board source comment' })
   await drawing.click({ position: { x: 6, y: 6 } })

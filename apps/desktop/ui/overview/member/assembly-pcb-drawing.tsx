@@ -72,9 +72,11 @@ export function AssemblyPcbDrawing(props: Props) {
         viewKey={`${projectId}/${board.sourceId}/${directory}`}
         fitLabel="Fit board"
         header={
-          <div className="zq-float zq-toolbar flex-none">
-            <PictureSwitch shown="drawing" onSwitch={props.onShowPreview} />
-          </div>
+          visible && (
+            <div className="zq-float zq-toolbar flex-none">
+              <PictureSwitch shown="drawing" onSwitch={props.onShowPreview} />
+            </div>
+          )
         }
         status={props.status}
         toolbar={
