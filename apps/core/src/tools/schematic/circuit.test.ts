@@ -390,6 +390,9 @@ test('no flag hides that nothing feeds a supply, and one comes with what may fee
   expect(await build({ ref: 'J2', footprint: header, pins: ['+3V3', 'GND', 'OFF'] })).toEqual([false, 3])
   const { notes } = await call('schematic_edit', { remove: ['J2'] })
   expect(notes).toContainEqual(expect.stringContaining('Nothing feeds +3V3'))
+  // Whoever knows better is believed, also where the block is drawn anew.
+  await call('schematic_edit', { feed: ['C2 1'] })
+  expect(await build({ ref: 'C3', value: '1u', pins: ['+3V3', 'GND'], block: 'Blinker' })).toEqual([false, 3])
 })
 
 test('parts for which a board is too small stand beside it', async ({ app: { client } }) => {

@@ -54,8 +54,9 @@ export function settleSupplies(
     const oneOf = (some: ReadonlySet<string>) => pins.find(({ symbol, pin }) => some.has(`${symbol.ref} ${pin.number}`))
     const asked = oneOf(fed)
     const sources = sourcesNow!(net)
-    if (!asked && sources.length === 0) {
-      // Whoever has put a flag where nothing leads knows why.
+    // Whoever has put a flag where nothing leads knows why. It comes again where a block is drawn anew.
+    const isTrusted = was?.supplies.some(feeds) && sourcesBefore!(was).length === 0
+    if (!asked && !isTrusted && sources.length === 0) {
       const isNews = flags.length > 0 ? was && sourcesBefore!(was).length > 0 : open.some((pin) => !known.has(pin))
       if (!isNews) continue
       takeFlags()
