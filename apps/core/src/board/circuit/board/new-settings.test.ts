@@ -3,9 +3,9 @@ import { designRules } from '../../pcb/rules.ts'
 import { readBoard } from '../../pcb/scene.ts'
 import { newSettings, withFittingTracks } from './new-settings.ts'
 
-const board = (pitch: number) => {
+const board = (pitch: number, width = pitch / 2) => {
   const pad = (number: number) =>
-    `(pad "${number}" smd rect (at ${number * pitch} 0) (size ${pitch / 2} 1) (layers "F.Cu") (net "${number}"))`
+    `(pad "${number}" smd rect (at ${number * pitch} 0) (size ${width} 1) (layers "F.Cu") (net "${number}"))`
   return readBoard(`(kicad_pcb (version 20250114) (layers (0 "F.Cu" signal)) (footprint "Chip" (layer "F.Cu") (at 0 0)
     (property "Reference" "U1") ${[1, 2, 3].map(pad).join(' ')}))`)
 }
@@ -19,6 +19,12 @@ test.each([
   const settings = newSettings(scene).replace('"track_width": 0.25', `"track_width": ${before}`)
   const rules = designRules(scene.root, JSON.parse(withFittingTracks(settings, scene)))
   expect(rules.of('1').trackWidth).toBe(after)
+})
+
+test('pads that are nearer to each other than usual copper get rules that allow it', () => {
+  const scene = board(0.5, 0.35)
+  const rules = designRules(scene.root, JSON.parse(withFittingTracks(newSettings(scene), scene)))
+  expect(rules.of('1').clearance).toBe(0.15)
 })
 
 test('nets that somebody has set farther apart stay so beside small chips', () => {

@@ -1,5 +1,6 @@
 import { record } from '@orvenix/common/record'
 import { KICAD_PROJECT_PATH } from '@orvenix/model/project-files'
+import type { BoardPad } from '../../pcb/pads.ts'
 import { designRules } from '../../pcb/rules.ts'
 import type { BoardPart, BoardScene } from '../../pcb/scene.ts'
 import { roomAt } from '../../route/fitting-widths.ts'
@@ -50,8 +51,10 @@ export function withFittingTracks(project: string, { parts }: BoardScene): strin
   const settings = record(whole['net_settings']) ?? {}
   const { classes } = settingsOf(settings)
   const isOurs = Object.entries(USUAL).every(([name, value]) => classes[0]?.[name] === value)
+  // Pads that are wider than tracks can also be too near to each other.
+  const widest = ({ width, height }: BoardPad) => Math.max(USUAL.track_width, Math.min(width, height))
   const isSmall = ({ pads }: BoardPart) =>
-    pads.some((pad) => pad.net !== '' && roomAt(pad, pads, USUAL.clearance) < USUAL.track_width - HAIR)
+    pads.some((pad) => pad.net !== '' && roomAt(pad, pads, USUAL.clearance) < widest(pad) - HAIR)
   if (!isOurs || !parts.some(isSmall)) return project
   const finer = classes.map((one, index) => {
     if (index === 0) return { ...one, ...FINE }

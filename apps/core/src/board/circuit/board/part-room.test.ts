@@ -23,3 +23,9 @@ test('between the rows of pins of an old chip without a courtyard stands its bod
   expect(courtyard(chip)).toEqual([[-1, -1, 5, 9]])
   expect(courtyard(chip, 50).length).toBeGreaterThan(1)
 })
+
+test('a courtyard with a small gap takes room all the same', () => {
+  const holder = parse(`(footprint "Holder" (layer "F.Cu") (fp_line (start -5 0) (end 5 0) (layer "F.CrtYd"))
+    (fp_arc (start -5 0.01) (mid 0 5) (end 5 0.01) (layer "F.CrtYd")) (fp_circle (center 0 2) (end 1 2) (layer "F.Fab")))`)
+  expect(courtyard(holder)[0]!.map(Math.round)).toEqual([-5, 0, 5, 5])
+})

@@ -1,3 +1,4 @@
+import { outlinePiece } from '@orvenix/common/kicad/drawing'
 import { geometry } from '@orvenix/common/kicad/footprint'
 import { pose, transform, worldPoint } from '@orvenix/common/kicad/pose'
 import { child, children, type KicadList, val } from '@orvenix/common/kicad/tree'
@@ -47,13 +48,14 @@ export function leaningBox(box: Box, angle: number): Box[] {
 export const sideOf = (node: KicadList): 'F' | 'B' => (val(child(node, 'layer')?.[1]) === 'B.Cu' ? 'B' : 'F')
 
 /**
- * A courtyard as boxes below each other: that of a module is far wider at its antenna. Where none is drawn, all counts that is
- * drawn, unless that takes more than `largest`: then it is a frame for another board.
+ * A courtyard as boxes below each other: that of a module is far wider at its antenna. Where none is drawn, or
+ * one with gaps, all counts that is drawn, unless that takes more than `largest`: then it is a frame for another board.
  */
 export function courtyard(node: KicadList, largest = Infinity): Box[] {
   const { contours, bounds: room, geometrySource } = geometry(node)
   const whole: Box = [room.minX, room.minY, room.maxX, room.maxY]
-  const drawn = geometrySource === 'courtyard' ? undefined : extent(node, '.Fab', '.SilkS', '.Cu')
+  const drawn =
+    geometrySource === 'courtyard' ? undefined : around([extent(node, '.Fab', '.SilkS', '.Cu'), ...openCourtyard(node)])
   if (drawn && (drawn[2] - drawn[0]) * (drawn[3] - drawn[1]) < largest) return [drawn]
   const edges = contours.flatMap((contour) =>
     contour.map((end, index) => [contour.at(index - 1) as [number, number], end] as const),
@@ -72,6 +74,16 @@ export function courtyard(node: KicadList, largest = Infinity): Box[] {
   const area = (boxes: Box[]) =>
     boxes.reduce((sum, [left, above, right, below]) => sum + (right - left) * (below - above), 0)
   return area(slabs) < area([whole]) * 0.8 ? slabs : [whole]
+}
+
+/** Around the lines of a courtyard with gaps: KiCad closes small ones. */
+function openCourtyard(node: KicadList): Box[] {
+  const lines = node.flatMap((item) =>
+    typeof item !== 'string' && val(child(item, 'layer')?.[1]).endsWith('.CrtYd') ? [outlinePiece(item)] : [],
+  )
+  if (lines.length === 0) return []
+  const { minX, minY, maxX, maxY } = bounds(lines)
+  return [[minX, minY, maxX, maxY]]
 }
 
 /** In millimetres: smaller holes lead heat or a signal, and nothing comes out of them on the other side. */

@@ -365,7 +365,7 @@ function partOf({ ref, block, node, nets, stays }: Placeable, room: Box): Part {
   const own = leaning([...yard, ...free])
   const behind = leaning([...pierced(node), ...kept.flatMap(({ box, isThrough }) => (isThrough ? [box] : []))])
   const turns = [0, 1, 2, 3]
-  const boxes = turns.map((way) => turnedBox(around(leaning([whole, ...free])), way))
+  const boxes = turns.map((way) => turnedBox(around(leaning([whole, ...yard, ...free])), way))
   const edge = edgeOf(ref, node, whole)
   const joints = pads.flatMap(({ number, x, y }) => {
     const net = nets.get(number)
