@@ -32,9 +32,13 @@ export function oldNumbers(exchanges: Exchange[]): string[] {
 /** As many letters the numbers of parts share that differ in their voltage or package only. */
 const ALIKE = 5
 
+/** Of other makers, such parts share the number in the middle: NE555P and TLC555, 74HC595 and SN74HCT595. */
+const numberIn = (name: string) => (name.match(/\d{3,}/g) ?? []).toSorted((a, b) => b.length - a.length)[0]
+
 const areAlike = (one: string, other: string) => {
   const least = Math.min(ALIKE, one.length, other.length)
-  return one.slice(0, least).toUpperCase() === other.slice(0, least).toUpperCase()
+  const isSame = one.slice(0, least).toUpperCase() === other.slice(0, least).toUpperCase()
+  return isSame || (numberIn(one) !== undefined && numberIn(one) === numberIn(other))
 }
 
 /** Chips that were exchanged, and are still drawn as the old ones: their pins may lie elsewhere. */
