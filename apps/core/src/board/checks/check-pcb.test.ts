@@ -42,7 +42,9 @@ function check(content: string, settings?: object, ownRules?: string, version = 
 }
 
 const RULES = {
-  board: { design_settings: { rules: { min_track_width: 0.15, min_via_annular_width: 0.1 } } },
+  board: {
+    design_settings: { rules: { min_track_width: 0.15, min_via_annular_width: 0.1, min_through_hole_diameter: 0.2 } },
+  },
   net_settings: { classes: [{ name: 'Default', diff_pair_gap: 0.12 }] },
 }
 
@@ -151,6 +153,11 @@ test.each<[string, string, string[]]>([
     [],
   ],
   ['a via with hardly any copper', joined + line + via(10, 5, 'B', 0.35), ['annular_width']],
+  [
+    'a via that is too small to be drilled',
+    joined + line + via(10, 5, 'B').replace('0.3', '0.15'),
+    ['drill_out_of_range'],
+  ],
   [
     'a hole near the edge of its pad',
     joined +

@@ -50,14 +50,23 @@ export function openHoles({ parts }: BoardScene, copper: Copper[], rules: Design
   return [...bare, ...plated]
 }
 
-/** Holes that would break into each other, or whose plating has too little copper around it. */
+/** Holes that can't be drilled, that would break into each other, or whose plating has too little copper around it. */
 export function* holeFindings(
   { parts }: BoardScene,
   copper: Copper[],
   rules: DesignRules,
 ): Generator<undefined, Finding<PcbRule>[]> {
   const findings: Finding<PcbRule>[] = []
+  const tooSmall = (size: number, hole: FindingItem) => {
+    if (size > rules.leastDrill - TOLERANCE) return
+    const description = `Hole size out of range (${inWords(rules.leastDrill, size)})`
+    findings.push({ type: 'drill_out_of_range', severity: 'error', description, items: [hole] })
+  }
   for (const piece of copper) {
+    // Others than these are burnt by a laser.
+    if (piece.kind === 'via' && !piece.via.node.includes('micro')) tooSmall(piece.via.drill, itemOf(piece))
+    if (piece.kind === 'pad' && piece.pad.hole)
+      tooSmall(Math.min(piece.pad.hole.width, piece.pad.hole.height), itemOf(piece))
     const isPlated = piece.kind === 'via' || (piece.kind === 'pad' && piece.pad.type === 'thru_hole')
     if (!isPlated || (piece.kind === 'pad' && piece.pad.node[3] === 'custom')) continue
     const ring = ringOf(piece)

@@ -9,6 +9,7 @@ export const PCB_RULES = [
   'hole_clearance',
   'hole_to_hole',
   'annular_width',
+  'drill_out_of_range',
   'track_width',
   'items_not_allowed',
   'copper_edge_clearance',

@@ -24,6 +24,8 @@ export interface DesignRules {
   holeDistance: number
   /** The narrowest track that can be made. */
   leastTrack: number
+  /** The smallest hole that can be drilled, if the board's project says so. */
+  leastDrill: number
   /** The least copper around a plated hole. */
   leastRing: number
 }
@@ -82,6 +84,7 @@ export function designRules(board: KicadList, projectFile?: unknown, ownRules = 
     holeClearance: rules?.min_hole_clearance ?? USUAL_RULES.min_hole_clearance,
     holeDistance: rules?.min_hole_to_hole ?? USUAL_RULES.min_hole_to_hole,
     leastTrack: rules?.min_track_width ?? 0,
+    leastDrill: rules?.min_through_hole_diameter ?? 0,
     leastRing: rules?.min_via_annular_width ?? USUAL_RULES.min_via_annular_width,
   }
 }

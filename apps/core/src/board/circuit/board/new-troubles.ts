@@ -77,6 +77,7 @@ const FAULTS: [rule: PcbRule, words: string, advice?: string][] = [
   ['zones_intersect', 'Areas that lie on each other now'],
   ['track_width', 'Too narrow now'],
   ['annular_width', 'Too little copper around the hole now'],
+  ['drill_out_of_range', 'Hole too small to be drilled now'],
 ]
 
 function otherFaults(
