@@ -139,6 +139,10 @@ export function ActivityPanel({ projectId, activity, openerRef, onClose }: Props
   }
 
   const [emptyTitle, emptyText] = EMPTY[filter]
+  const tab = (id: ActivityFilter, name: string) => ({
+    id,
+    label: saved.data ? `${name} · ${jobs[id].length}` : name,
+  })
   return (
     <section
       ref={panelRef}
@@ -170,11 +174,7 @@ export function ActivityPanel({ projectId, activity, openerRef, onClose }: Props
               setChosen(id)
               setLimit(PAGE)
             }}
-            tabs={[
-              { id: 'active', label: `Active · ${jobs.active.length}` },
-              { id: 'attention', label: `Needs attention · ${jobs.attention.length}` },
-              { id: 'recent', label: `Recent · ${jobs.recent.length}` },
-            ]}
+            tabs={[tab('active', 'Active'), tab('attention', 'Needs attention'), tab('recent', 'Recent')]}
           />
           <IconButton title="Refresh activity" size="sm" disabled={saved.isFetching} onClick={refresh}>
             <Icon name="refresh" width={16} height={16} aria-hidden />

@@ -71,6 +71,13 @@ test('a running task is cancelled; when it has ended meanwhile, what needs atten
   await expect.element(page.getByText('No board').first()).toBeVisible()
 })
 
+test('no tasks are counted while their history can’t be read', async () => {
+  await open([], { 'GET /jobs?projectId=lamp': new Response('{}', { status: 500 }) })
+  await expect.element(page.getByText('Could not refresh task history')).toBeVisible()
+  await expect.element(trigger).toHaveAccessibleName('Project activity')
+  await expect.element(page.getByRole('tab', { name: 'Recent', exact: true })).toBeVisible()
+})
+
 test('a saved file opens, and Escape leads back to the button', async () => {
   await open([job('j1', 'render_board', 'done', { result: { json: { path: '/lamp/renders/top.png' } } })])
   await userEvent.keyboard('{Escape}')

@@ -10,10 +10,11 @@ import { useActivity } from './use-activity.ts'
 /** Tells what is at work in the project while the user is elsewhere in it. */
 export function ProjectActivity({ projectId }: { projectId: string }) {
   const activity = useActivity(projectId)
-  const { busy, jobs } = activity
+  const { busy, jobs, saved } = activity
   const [isOpen, setIsOpen] = useState(false)
   const buttonRef = useRef<HTMLButtonElement>(null)
-  const name = `Project activity: ${busy} active, ${jobs.attention.length} need attention`
+  const counts = saved.data && `: ${busy} active, ${jobs.attention.length} need attention`
+  const name = `Project activity${counts ?? ''}`
   return (
     <div className="relative flex-none">
       <Tooltip text={name}>
