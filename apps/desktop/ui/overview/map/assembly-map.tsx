@@ -64,7 +64,8 @@ export function AssemblyMap(props: Props) {
 
   const facts = useSourceFacts(projectId, data)
   const toReview = sourcesToReview(data, facts)
-  const files = useProject(projectId).data?.files
+  const { data: project, isError: isUnread } = useProject(projectId)
+  const files = project?.files ?? (isUnread ? null : undefined)
   const images = useMemo(
     () =>
       new Map(
@@ -79,10 +80,10 @@ export function AssemblyMap(props: Props) {
     Object.fromEntries(
       scene.nodes.map((shown): [string, BoardFace] => {
         const { id, sourceId } = shown.instance
-        const pictures = images.get(sourceId) ?? []
+        const pictures = files && (images.get(sourceId) ?? [])
         return [
           id,
-          { note: boardNote(shown, facts, pictures[0]), needsReview: toReview.includes(sourceId), images: pictures },
+          { note: boardNote(shown, facts, pictures?.[0]), needsReview: toReview.includes(sourceId), images: pictures },
         ]
       }),
     ),

@@ -46,9 +46,9 @@ async function project(core: TestCore) {
   await client.writeFile(projectId, 'timer/board.kicad_sch', schematic)
   await client.writeFile(projectId, 'tallvine.assembly.json', JSON.stringify(declaration))
   useUiStore.setState({ activeProjectId: projectId, workspaceArea: 'overview' })
-  const show = () =>
+  const show = (by = client) =>
     render(
-      <CoreProvider client={client}>
+      <CoreProvider client={by}>
         <main className="zq-canvas-main h-screen">
           <Shown projectId={projectId} />
         </main>
@@ -94,6 +94,24 @@ test('boards are chosen and arranged with the keyboard, and stay where they were
   await button('Reset map layout').click()
   await expect.element(lamp).toHaveAttribute('transform', 'translate(290 0)')
   await expect.element(button('Fit')).toHaveFocus()
+})
+
+test('whether a board has an image isn’t told while the project can’t be read', async ({ core }) => {
+  const { projectId, show } = await project(core)
+  let isBroken = true
+  const client = new CoreClient({
+    baseUrl: core.url,
+    token: core.token,
+    fetch: (url, init) =>
+      isBroken && (url as string).endsWith(`/projects/${projectId}`)
+        ? Promise.resolve(new Response('{}', { status: 500 }))
+        : fetch(url, init),
+  })
+  await show(client)
+  await expect.element(timer).toHaveTextContent('Image unavailable')
+  isBroken = false
+  await client.writeFile(projectId, 'notes.md', 'Lamp')
+  await expect.element(timer).not.toHaveTextContent('Image unavailable')
 })
 
 test('a drag moves a board, and Escape brings it back', async ({ core }) => {

@@ -2,8 +2,8 @@ import type { InspectedBoardSource } from '@orvenix/model/assembly'
 import { memo } from 'react'
 import { useObjectUrl } from '../../../data/accessors/project-blobs.ts'
 import { useTooltip } from '../../kit/popups/tooltip.tsx'
-import type { OverviewImage } from '../../widgets/board-images.ts'
 import { useOverviewPicture } from '../summary/overview-image.ts'
+import type { BoardFace } from './board-faces.ts'
 import { useCardPixels, useIsNear } from './card-picture.ts'
 import type { MapCamera } from './map-camera.ts'
 import { shortened } from './map-geometry.ts'
@@ -11,15 +11,12 @@ import { shortened } from './map-geometry.ts'
 const WIDTH = 270
 const HEIGHT = 200
 
-interface Props {
+interface Props extends BoardFace {
   projectId: string
   instanceId: string
   name: string
   sourceName: string
   status: InspectedBoardSource['status'] | undefined
-  note: string
-  needsReview: boolean
-  images: readonly OverviewImage[]
   /** Where there are so many boards that drawing them takes time: only who looks near needs their drawings. */
   camera: MapCamera | undefined
   selected: boolean
@@ -64,7 +61,7 @@ export const BoardCard = memo(function BoardCard(props: Props) {
 const PICTURE = { width: WIDTH - 24, height: HEIGHT - 68 }
 
 function BoardImage({ projectId, images, status, camera, x, y }: Props) {
-  const { candidate, blob, loading, onError } = useOverviewPicture(projectId, images)
+  const { candidate, blob, loading, onError } = useOverviewPicture(projectId, images ?? [])
   const pixels = useCardPixels(camera && (candidate ? blob : null), PICTURE)
   const isNear = useIsNear(camera, { x, y, width: WIDTH, height: HEIGHT })
   const drawing = useObjectUrl(!camera || pixels === null || (isNear && pixels) ? blob : null)
@@ -83,7 +80,13 @@ function BoardImage({ projectId, images, status, camera, x, y }: Props) {
         d="M106 34h58a6 6 0 0 1 6 6v40a6 6 0 0 1-6 6h-58a6 6 0 0 1-6-6v-40a6 6 0 0 1 6-6ZM118 34v-9M135 34v-9M152 34v-9M118 86v9M135 86v9M152 86v9M100 50h-9M100 70h-9M170 50h9M170 70h9"
       />
       <text data-caption x={WIDTH / 2} y={122}>
-        {loading || blob ? 'Loading preview…' : status === 'available' ? 'No board image' : 'Source unavailable'}
+        {loading || blob || images === undefined
+          ? 'Loading preview…'
+          : status !== 'available'
+            ? 'Source unavailable'
+            : images?.length === 0
+              ? 'No board image'
+              : 'Image unavailable'}
       </text>
     </>
   )

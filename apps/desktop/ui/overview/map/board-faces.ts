@@ -8,7 +8,8 @@ import type { MapCamera } from './map-camera.ts'
 export interface BoardFace {
   note: string
   needsReview: boolean
-  images: readonly OverviewImage[]
+  /** Null where the project's files can't be read, undefined until they are. */
+  images: readonly OverviewImage[] | null | undefined
 }
 
 type Faces = Readonly<Record<string, BoardFace>>
