@@ -9,7 +9,7 @@ export const CheckSummary = z.object({
   path: AssemblyRelativePath,
   /** Who has checked: "KiCad 9.0.2", or "built-in". */
   engine: z.string(),
-  /** What the check didn't look at, or why the user's KiCad couldn't do it. */
+  /** What the check didn't look at, why the user's KiCad couldn't do it, or that the board has no rules of its own. */
   note: z.string().optional(),
   /** What the last check by the same engine hadn't found; absent when there was none. */
   newErrors: z.array(z.string()).optional(),

@@ -104,6 +104,7 @@ test('of Gerbers that KiCad has only begun, as on a full disk, none is taken', a
 
 test('own rules that KiCad has left out are told of', async ({ app: { client, core } }) => {
   const { id: projectId } = await client.createProject('Lamp')
+  await client.writeFile(projectId, 'board.kicad_pro', '{}')
   await client.writeFile(projectId, 'board.kicad_pcb', await fixture('lamp.kicad_pcb'))
   // Like KiCad it leaves out all rules when it can't read one, and says nothing.
   const reads = `

@@ -102,6 +102,7 @@ export interface Checked {
 /** What the reports of both checks can hold. */
 interface Report {
   rules: string[]
+  note?: string
   violations?: Finding[]
   unconnected_items?: Finding[]
   schematic_parity?: Finding[]
@@ -110,10 +111,10 @@ interface Report {
 
 /** Runs a check and reads its report, the errors first. What the designer accepts is left out. */
 export async function check({ board, call }: BoardWork, tool: 'verify_drc' | 'verify_erc'): Promise<Checked> {
-  const { path, note } = CheckSummary.parse(await call(tool))
+  const { path } = CheckSummary.parse(await call(tool))
   const report = JSON.parse((await board.project.read(path)).toString()) as Report
   const proofs = { [tool === 'verify_drc' ? 'drc' : 'erc']: CheckProof.parse(report) }
-  const { rules, violations = [], unconnected_items = [], schematic_parity = [], sheets = [] } = report
+  const { rules, note, violations = [], unconnected_items = [], schematic_parity = [], sheets = [] } = report
   const all = [...violations, ...unconnected_items, ...schematic_parity, ...sheets.flatMap((sheet) => sheet.violations)]
   const findings = openFindings(all).toSorted((a, b) => Number(b.severity === 'error') - Number(a.severity === 'error'))
   return { findings, rules, notes: note ? [note] : [], proofs }

@@ -94,6 +94,22 @@ test('rules that can’t be read are no rules that were kept, and a damaged sche
   expect(await refusal('verify_drc')).toBe("board.kicad_sch can't be read: Incomplete KiCad file.")
 })
 
+test('who reads what a check has found hears that the board has no rules of its own', async ({ app: { client } }) => {
+  const { id: projectId } = await client.createProject('Lamp')
+  const noteOn = async (board: string) => {
+    await client.writeFile(projectId, 'board.kicad_pcb', board)
+    const { note, path } = pcbToolJson(await runTool(client, 'verify_drc', { projectId }, 'unfinished'))
+    // There it would say that something is still to be checked.
+    expect(JSON.parse(await client.readFile(projectId, path as string))).not.toHaveProperty('note')
+    return note
+  }
+  expect(await noteOn(String(pcb))).toMatch(/^board\.kicad_pro is missing: the usual rules were taken/)
+  const ofKicad5 = '(net_class Default "" (clearance 0.1) (trace_width 0.1))'
+  expect(await noteOn(String(pcb).replace(/\(segment /, `${ofKicad5} (segment `))).toBeUndefined()
+  await client.writeFile(projectId, 'board.kicad_pro', '{}')
+  expect(await noteOn(String(pcb))).toBeUndefined()
+})
+
 test('a cancelled job writes nothing', async ({ app: { client, core } }) => {
   const { id } = await client.createProject('Lamp')
   await client.writeFile(id, 'board.kicad_pcb', pcb as string)

@@ -108,11 +108,15 @@ export const verifyDrc = defineTool({
     })
     const { result: findings, engine } = checked
     const { path, note } = await save(findings, { engine, note: checked.note })
+    // Before KiCad 6 the rules stood in the board itself.
+    const hasRules = KICAD_PROJECT_PATH in files || data.includes('(net_class ')
+    const usual = `${board.prefix}${KICAD_PROJECT_PATH} is missing: the usual rules were taken, which need not be this board's.`
     return {
       counts: countFindings(Object.values(findings).flat()),
       path,
       engine,
-      note,
+      // Not in the report, whose note tells what is still to be checked.
+      note: hasRules ? note : [note, usual].filter(Boolean).join(' '),
       ...since(last, engine, findings),
     }
   },
