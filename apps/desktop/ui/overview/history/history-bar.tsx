@@ -6,6 +6,7 @@ import { useProject } from '../../../data/accessors/projects.ts'
 import { fileVersion } from '../../../data/inspections/file-version.ts'
 import { Button } from '../../kit/button.tsx'
 import { Field, Select } from '../../kit/fields/field.tsx'
+import { focusIfLost } from '../../kit/focus/focus.ts'
 import { Icon } from '../../kit/icon.tsx'
 import { PageHead } from '../../kit/page-head.tsx'
 import { Status } from '../../kit/feedback/status.tsx'
@@ -32,7 +33,10 @@ interface Props {
 export function HistoryBar({ projectId, board, boards, entries, pair, custom, setCustom }: Props) {
   const inBar = useToolbarSlot('data-area-toolbar-slot')
   const { save, isSaving, outcome } = useSaving(projectId, board.path)
-  const { setBoardWorkspacePath } = useUiStore.getState()
+  const choose = (path: string) => {
+    useUiStore.getState().setBoardWorkspacePath(projectId, path)
+    focusIfLost(() => document.querySelector('[data-history-board]')) // the other board has a bar of its own
+  }
   return (
     <>
       {inBar(
@@ -40,9 +44,10 @@ export function HistoryBar({ projectId, board, boards, entries, pair, custom, se
           <Tooltip text={board.path}>
             <Select
               aria-label="Board"
+              data-history-board
               value={board.path}
               disabled={isSaving}
-              onChange={({ target }) => setBoardWorkspacePath(projectId, target.value)}
+              onChange={({ target }) => choose(target.value)}
             >
               <BoardOptions boards={boards} chosen={board.path} />
             </Select>

@@ -99,4 +99,11 @@ test('a board that can’t be read is told of, and not taken for a first revisio
   )
   await expect.element(page.getByRole('alert')).toHaveTextContent('board.kicad_pcb: Incomplete KiCad file.')
   await expect.element(page.getByRole('button', { name: 'Ask for a repair' })).toBeVisible()
+
+  await client.writeFile(id, 'sensor/board.kicad_pcb', connectorBoard())
+  const boards = page.getByRole('combobox', { name: 'Board', exact: true })
+  boards.element().focus()
+  await boards.selectOptions('sensor/board.kicad_pcb')
+  await expect.element(page.getByText('Only one revision so far')).toBeVisible()
+  await expect.element(boards).toHaveFocus() // for the next arrow key
 })
