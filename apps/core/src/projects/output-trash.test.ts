@@ -59,3 +59,16 @@ test('an output whose way to the trash was interrupted comes back with its recei
   expect(String(await project.read('exports/bom.csv'))).toBe('R1')
   expect(String(await project.read('exports/bom.csv.revision.json'))).toBe(receipt)
 })
+
+test('an output whose name leaves no room for a receipt goes and comes back, too', async ({ app }) => {
+  const project = await app.core.projects.create({ name: 'Timer' })
+  const path = `exports/${'a'.repeat(250)}.csv`
+  await project.change((writer) => writer.write(path, 'R1'))
+  const post = (to: string, json: object) =>
+    app.read(`/projects/${project.id}/output-trash${to}`, { method: 'POST', json })
+  const { files } = await post('/review', { paths: [path] })
+  const { results } = await post('', { files: [{ path, token: files[0].token }] })
+  expect(await project.find(path)).toBeUndefined()
+  expect(await post('/restore', { ids: [results[0].id] })).toMatchObject({ results: [{ ok: true }] })
+  expect(String(await project.read(path))).toBe('R1')
+})
