@@ -2,7 +2,7 @@ import { isAbsolute } from 'node:path'
 import { record } from '@orvenix/common/record'
 import type { MenuPosition } from '../bridge/contract/channels.ts'
 import type { CoreSupervisor } from './core-supervisor.ts'
-import { openablePath } from './openable-path.ts'
+import { openablePath, openOrShow } from './openable-path.ts'
 import { answer, notifyWindows } from './page-channels.ts'
 import { ensureLocalModeMarker, localAuthAllowed, writeDesktopPrefs } from './preferences.ts'
 import type { FileFilter, Shell, ShellWindow } from './shell/shell.ts'
@@ -60,7 +60,7 @@ export function answerGeneralRequests({ shell, supervisor, popupAppMenu }: Needs
     if (failure) throw new Error(failure)
   })
   answer(shell, 'orvenix:open-logs', async () => {
-    await shell.openPath(supervisor.logPath)
+    await openOrShow(shell, supervisor.logPath)
   })
 
   supervisor.on('status', (info) => notifyWindows(shell, 'orvenix:core-status', info))

@@ -2,7 +2,7 @@ import { mkdir, mkdtemp, realpath, rm, symlink, writeFile } from 'node:fs/promis
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
-import { openablePath } from './openable-path.ts'
+import { openablePath, openOrShow } from './openable-path.ts'
 
 test('opens what is only shown, and of everything else the folder', async () => {
   const project = await realpath(await mkdtemp(join(tmpdir(), 'orvenix-open-')))
@@ -19,4 +19,17 @@ test('opens what is only shown, and of everything else the folder', async () => 
   for (const name of [...names.slice(2), ...links, '']) expect([name, await opened(name)]).toEqual([name, project])
   expect(await opened('Guide.app', 'linux')).toBe(join(project, 'Guide.app'))
   expect(await opened('Guide.app/Contents.d', 'darwin')).toBe(project)
+})
+
+test('of a file that no program opens, the folder is shown', async () => {
+  const opened: string[] = []
+  const openPath = async (path: string) => {
+    if (path.endsWith('.log')) return 'No program could open it.'
+    opened.push(path)
+    return ''
+  }
+  const folder = join(tmpdir(), 'logs')
+  expect(await openOrShow({ openPath }, join(folder, 'core.log'))).toBe('No program could open it.')
+  expect(await openOrShow({ openPath }, join(folder, 'core.txt'))).toBe('')
+  expect(opened).toEqual([folder, join(folder, 'core.txt')])
 })

@@ -1,11 +1,12 @@
 import { createHash } from 'node:crypto'
 import { createReadStream } from 'node:fs'
 import { mkdir, rm, stat } from 'node:fs/promises'
-import { dirname, join } from 'node:path'
+import { join } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { saveDownload } from '@orvenix/common/node/download'
 import { moveOver } from '@orvenix/common/node/move-over'
 import type { ReleaseAsset, UpdateDownloadState } from '@orvenix/model/releases'
+import { openOrShow } from './openable-path.ts'
 import { answer, notifyWindows } from './page-channels.ts'
 import type { Shell } from './shell/shell.ts'
 import type { UpdateChecker } from './update-check.ts'
@@ -111,13 +112,10 @@ export class UpdateDownloader {
     return digest
   }
 
-  /** Gives an empty text, or why the system couldn't open the installer; then its folder is shown. */
+  /** Gives an empty text, or why the system couldn't open the installer. */
   async open(): Promise<string> {
     if (this.#state.state !== 'done') return 'Nothing downloaded yet.'
-    const { path } = this.#state
-    const failure = await this.#shell.openPath(path)
-    if (failure) await this.#shell.openPath(dirname(path))
-    return failure
+    return openOrShow(this.#shell, this.#state.path)
   }
 
   #change(state: UpdateDownloadState): UpdateDownloadState {
