@@ -7,6 +7,7 @@ import { expect, vi } from 'vitest'
 import { hasGit } from '../../../../../tests/program.ts'
 import { test, type TestApp } from '../../../../../tests/served-routes.ts'
 import { replaceFiles } from '../../projects/earlier-files.ts'
+import { savePoint } from '../../revisions/saved-points.ts'
 import { pcbToolJson } from '../../../../desktop/data/inspections/tool-reply.ts'
 
 const lamp = await readFile(new URL('../../board/fixtures/lamp.kicad_pcb', import.meta.url), 'utf8')
@@ -114,6 +115,14 @@ test.runIf(hasGit)('lists the commits of a repository, for a copied board those 
   expect(await timeline()).toMatchObject({ entries: [{ ref: 'worktree' }], problems: distrusted })
   const changes = await app.client.callTool('board_revision_list', { projectId: project.id })
   expect(pcbToolJson(changes)).toMatchObject({ revisions: [{ ref: 'worktree' }], problems: distrusted })
+})
+
+test('a point that can’t be saved whole leaves nothing', async ({ app }) => {
+  const { project, folder } = await lampProject(app)
+  const long = `${'a'.repeat(250)}.txt` // packed, it has a longer name
+  await writeFile(join(folder, long), 'Lamp')
+  await expect(savePoint(project, 'Cut off', ['board.kicad_pcb', long])).rejects.toThrow('is no path')
+  expect(await readdir(join(folder, '.orvenix/revisions'))).toEqual([])
 })
 
 test('goes on without damaged points, and leaves them as they are', async ({ app }) => {

@@ -2,6 +2,7 @@ import { counted } from '@orvenix/common/counted'
 import { type ReactNode, type Ref, useRef, useState } from 'react'
 import { useCloudAccount } from '../../../data/accessors/account-scope.ts'
 import { useCloudStatus, useInventory } from '../../../data/accessors/cloud.ts'
+import { isUnreadable } from '../../../data/connection/http-error.ts'
 import { useSettledValue } from '../../../data/accessors/settled-value.ts'
 import { useCore } from '../../../data/connection/provider.tsx'
 import { Button, IconButton } from '../../kit/button.tsx'
@@ -43,7 +44,7 @@ function InventoryViewForAccount() {
 
   const access = status.isLoading
     ? 'Checking access'
-    : status.isError
+    : isUnreadable(status)
       ? 'Service check failed'
       : status.data?.available === false
         ? 'Unavailable in this build'
