@@ -8,6 +8,12 @@ test('a round body takes room on all sides, not only where its pads are', () => 
   expect(extent(buzzer, '.Fab', '.Cu')).toEqual([-3, -6, 9, 6])
 })
 
+test('pads that are turned reach as far as they are long', () => {
+  const plug = parse(`(footprint "SMA" (layer "F.Cu") (at 9 9 90)
+    (pad "1" smd rect (at 0 0 180) (size 1.5 5) (layers "F.Cu")))`)
+  expect(extent(plug, '.Cu').map((far) => Math.round(far * 100) / 100)).toEqual([-2.5, -0.75, 2.5, 0.75])
+})
+
 test('parts may touch, and no more', () => {
   const beside = (left: number) => meet([0, 0, 1, 1], [left, 0, 3, 1])
   expect([beside(0.95), beside(1)]).toEqual([true, false])

@@ -143,10 +143,9 @@ export function extent(node: KicadList, ...layers: string[]): Box {
         const radius = Math.hypot(end[0] - start[0], end[1] - start[1])
         return [-radius, radius].map((far): [number, number] => [start[0] + far, start[1] + far])
       }),
-    ...(layers.includes('.Cu') ? pads : []).flatMap(({ x, y, w, h }) => [
-      [x - w / 2, y - h / 2] as const,
-      [x + w / 2, y + h / 2] as const,
-    ]),
+    ...(layers.includes('.Cu') ? pads : []).flatMap((pad) =>
+      transform(rect([-pad.w / 2, -pad.h / 2], [pad.w / 2, pad.h / 2]), pad),
+    ),
   ]
   if (points.length === 0) return [bounds.minX, bounds.minY, bounds.maxX, bounds.maxY]
   const [xs, ys] = [points.map(([x]) => x), points.map(([, y]) => y)]
