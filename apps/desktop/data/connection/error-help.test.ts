@@ -36,6 +36,7 @@ test.each<[unknown, string, ErrorContext?]>([
   ['file format dated 20270101 or later', 'KiCad cannot open this board format'],
   ['PCB bridge is not running', 'The design tools are not connected'],
   ['failed to start: spawn codex ENOENT', 'Codex could not start', { agentId: 'codex' }],
+  ['Codex could not be started. spawn EACCES', 'The selected agent could not start'],
   ['cursor exited with code 1', 'The selected agent stopped before finishing'],
   ['ENOSPC: write', 'Your disk is full'],
   ['database is locked', 'App data is busy'],

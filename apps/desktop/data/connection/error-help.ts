@@ -132,20 +132,10 @@ const rules: Rule[] = [
     message: 'Free up space on the drive containing your project and app data, then try again.',
   },
   {
-    text: /EACCES|EPERM|permission denied|read-only file system/i,
-    title: 'Access to a file or folder was denied',
-    message: 'Choose a folder you can write to, or check its permissions, then try again.',
-  },
-  {
     text: /^could not clone https:\/\/github\.com\/(?=[^]*(?:could not read Username|authentication failed|repository.*not found))/i,
     title: 'GitHub could not open this repository',
     message:
       'Check the repository URL and public visibility. This importer supports public repositories only. Your import details are kept so you can correct the URL and try again.',
-  },
-  {
-    text: /^could not clone https:\/\/github\.com\//i,
-    title: 'Could not import this repository',
-    message: 'Check your connection and the GitHub repository URL, then try again. Your import details are kept.',
   },
   {
     codes: ['cloud_signed_out'],
@@ -239,6 +229,16 @@ const rules: Rule[] = [
     text: /SQLITE_CORRUPT|database disk image is malformed/i,
     title: 'Saved app data could not be read',
     message: 'Stop retrying and contact support with the technical details. Keep your app data so it can be recovered.',
+  },
+  {
+    text: /EACCES|EPERM|permission denied|read-only file system/i,
+    title: 'Access to a file or folder was denied',
+    message: 'Choose a folder you can write to, or check its permissions, then try again.',
+  },
+  {
+    text: /^could not clone https:\/\/github\.com\//i,
+    title: 'Could not import this repository',
+    message: 'Check your connection and the GitHub repository URL, then try again. Your import details are kept.',
   },
   {
     codes: ['invalid_parent_directory'],
