@@ -1,5 +1,6 @@
 import { CLOUD_API_ORIGIN, dashboardUrlFor } from '@orvenix/common/addresses'
 import { useChooseOrganisation, useCloudStatus } from '../../../data/accessors/cloud.ts'
+import { isUnreadable } from '../../../data/connection/http-error.ts'
 import { errorPayload } from '../../../data/connection/error-help.ts'
 import { useCore } from '../../../data/connection/provider.tsx'
 import { Button } from '../../kit/button.tsx'
@@ -10,7 +11,9 @@ import { Callout } from './callout.tsx'
 /** Leads to the account's dashboard, and chooses the organisation whose lists and stock are used. */
 export function CloudAccount({ dashboardUrl }: { dashboardUrl: string | undefined }) {
   const { host } = useCore()
-  const { data: status, error, isPending, isFetching, refetch } = useCloudStatus()
+  const query = useCloudStatus()
+  const { data: status, isPending, isFetching, refetch } = query
+  const error = isUnreadable(query) ? query.error : null
   const choice = useChooseOrganisation()
   const address = status?.dashboardUrl ?? dashboardUrl ?? dashboardUrlFor(CLOUD_API_ORIGIN)
   const failure = error ? errorPayload(error).message : status?.error

@@ -9,8 +9,9 @@ import { useUiStore } from '../../state/ui-store.ts'
 import { InventoryView } from './inventory-view.tsx'
 
 async function openInventory(items: InventoryItem[]) {
-  const stock = { sent: [] as unknown[], refuses: false, answers: Promise.resolve() }
-  const { options, requests } = coreThat((request, body) => {
+  const stock = { sent: [] as unknown[], refuses: false, isCut: false, answers: Promise.resolve() }
+  const { options, ...core } = coreThat((request, body) => {
+    if (stock.isCut) throw new TypeError('Failed to fetch')
     if (request === 'GET /cloud/status') {
       return { available: true, signedIn: true, orgs: [{ id: 'o', name: 'Garden Lab' }], activeOrgId: 'o' }
     }
@@ -29,7 +30,7 @@ async function openInventory(items: InventoryItem[]) {
   )
   signIn('mira')
   await expect.element(page.getByText('Garden Lab')).toBeVisible()
-  return { ...stock, stock, requests }
+  return { ...stock, stock, ...core }
 }
 
 const button = (name: string) => page.getByRole('button', { name, exact: true })
@@ -73,6 +74,15 @@ test('what colleagues save meanwhile is looked for', async () => {
   const before = requests.length
   for (const round of rounds) round()
   await expect.poll(() => requests.slice(before)).toContain('GET /cloud/status')
+})
+
+test('the inventory stays in sight while the core service gives no answer', async () => {
+  const { stock, cloudChanged, answersArrive } = await openInventory([])
+  await expect.element(field('Search inventory')).toBeVisible()
+  stock.isCut = true
+  await cloudChanged()
+  await answersArrive()
+  await expect.element(field('Search inventory')).toBeVisible()
 })
 
 test('stock that could not be read is not called empty', async () => {
