@@ -102,7 +102,10 @@ export async function restoreOutputs(project: Project, ids: string[]): Promise<O
       if (await project.find(`${TRASH}/${id}/receipt`)) {
         await writer.remove(receiptPath(path))
         await writer.move(`${TRASH}/${id}/receipt`, receiptPath(path))
-      } else if (!(await isReceiptOf(project, receiptPath(path), `${TRASH}/${id}/output`))) {
+      } else if (
+        (await project.find(receiptPath(path))) &&
+        !(await isReceiptOf(project, receiptPath(path), `${TRASH}/${id}/output`))
+      ) {
         await writer.remove(receiptPath(path))
       }
       await writer.move(`${TRASH}/${id}/output`, path)

@@ -205,7 +205,7 @@ export class Project {
 
   /** Where the file lies on the disk. Links lead to it only within the project. */
   async find(path: string): Promise<FoundFile | undefined> {
-    checkPath(path)
+    if (!isOpenable(path)) throw noPath(path)
     const elsewhere = this.#pictures.find(path)
     if (elsewhere) return elsewhere
     try {
@@ -488,7 +488,7 @@ export class Project {
 
   /** The place that a path names: with the links above it resolved, which may not lead out of the project. */
   async #place(path: string): Promise<string> {
-    checkPath(path)
+    if (!isProjectPath(path)) throw noPath(path)
     const root = await this.#root()
     const wanted = join(this.folder, path)
     let parent = dirname(wanted)
@@ -549,7 +549,7 @@ export function contentTag(stats: Stats): string | undefined {
 const isInside = (file: string, folder: string) => file.startsWith(folder.endsWith(sep) ? folder : folder + sep)
 
 const isMissing = (error: unknown) =>
-  ['ENOENT', 'ENOTDIR', 'ELOOP'].includes((error as NodeJS.ErrnoException).code ?? '')
+  ['ENOENT', 'ENOTDIR', 'ELOOP', 'ENAMETOOLONG'].includes((error as NodeJS.ErrnoException).code ?? '')
 
 /** For a file that is there, but that the core service may not read. */
 const refuseClosed = (path: string) => (error: NodeJS.ErrnoException) => {
@@ -569,13 +569,12 @@ export const DEVICE_NAME = /^(?:con|prn|aux|nul|com\d|lpt\d)(?:\.|$)/i
 /** Windows refuses some of these later, when the folder above is made already. Others nobody can open or delete there. */
 const isRefusedByWindows = (name: string) => /[<>"|?*]|[. ]$/.test(name) || DEVICE_NAME.test(name)
 
-/** Whether a file of a project can have this path. */
-export function isProjectPath(path: string, platform = process.platform): boolean {
-  const names = path.split('/')
-  const isTooLong = names.some((name) => Buffer.byteLength(name) > 255) // for most disks
-  return isPortablePath(path) && !isTooLong && !(platform === 'win32' && names.some(isRefusedByWindows))
-}
+/** Whether it does no harm to look for a file at this path. */
+const isOpenable = (path: string, platform = process.platform) =>
+  isPortablePath(path) && !(platform === 'win32' && path.split('/').some(isRefusedByWindows))
 
-function checkPath(path: string): void {
-  if (!isProjectPath(path)) throw new Refusal(400, 'invalid_path', `"${path}" is no path inside a project.`)
-}
+/** Whether a file of a project can have this path. */
+export const isProjectPath = (path: string, platform = process.platform): boolean =>
+  isOpenable(path, platform) && path.split('/').every((name) => Buffer.byteLength(name) <= 255) // for most disks
+
+const noPath = (path: string) => new Refusal(400, 'invalid_path', `"${path}" is no path inside a project.`)

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { readdir } from 'node:fs/promises'
+import { readdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
 import { gunzip, gzip } from 'node:zlib'
@@ -85,7 +85,14 @@ export const savePoint = (
     const hasSameFiles = last && Object.keys(last.files).length === files.length // one may be gone since
     if (hasSameFiles && (await holds(project, last, files))) return { created: false, point: last }
     const point = { id: randomUUID(), label, savedAt: timestamp() }
-    for (const [path, content] of await pointFiles(point.id, { ...point, files })) await writer.write(path, content)
+    const contents = await pointFiles(point.id, { ...point, files })
+    try {
+      for (const [path, content] of contents) await writer.write(path, content)
+    } catch (error) {
+      const begun = join(project.folder, SAVED_POINTS_FOLDER, point.id)
+      await rm(begun, { recursive: true, force: true }).catch(() => {}) // what went wrong first says more
+      throw error
+    }
     return { created: true, point }
   })
 
