@@ -122,6 +122,10 @@ const MODEL_LABELS: Record<AssemblyModelSummary['state'], string> = {
 export const assemblyModelSummaryLabel = (summary?: AssemblyModelSummary | null): string =>
   summary ? MODEL_LABELS[summary.state] : 'Model source status unavailable'
 
+/** By what the report is about. */
+export const checkReportName = ({ comparesSchematic }: AssemblyCheckSummary): string =>
+  `${comparesSchematic ? 'PCB and schematic' : 'PCB-only'} report`
+
 export function assemblyCheckSummaryLabel(summary?: AssemblyCheckSummary | null): string {
   switch (summary?.state) {
     case undefined:
@@ -138,8 +142,7 @@ export function assemblyCheckSummaryLabel(summary?: AssemblyCheckSummary | null)
       return 'Check source unavailable'
     case 'source-unchanged': {
       const { findingCount } = summary
-      if (findingCount === 0)
-        return `${summary.comparesSchematic ? 'PCB and schematic' : 'PCB-only'} report · no listed findings`
+      if (findingCount === 0) return `${checkReportName(summary)} · no listed findings`
       return `DRC · ${counted(findingCount, 'finding')}`
     }
   }

@@ -12,6 +12,7 @@ import {
   assemblyModelNeedsReview,
   assemblyModelSummaryLabel,
   type AssemblyModelSummary,
+  checkReportName,
 } from '../../../data/inspections/assembly-summaries.ts'
 import { useOutputRevisions, useVideoInputRevision } from '../../../data/inspections/inspections.ts'
 import { outputInputsNeedReview, outputRevisionLabel } from '../../../data/inspections/output-revisions.ts'
@@ -65,10 +66,7 @@ export function useMemberFiles({ projectId, data, files, row, models, checks, un
     isCompared:
       certain(checks) !== undefined && drc?.state === 'source-unchanged' && drc.comparesSchematic && !unavailable,
     /** What the saved report is about; undefined without one. */
-    report:
-      drc && drc.state !== 'missing-report' && drc.state !== 'unavailable'
-        ? `${drc.comparesSchematic ? 'PCB and schematic' : 'PCB-only'} report`
-        : undefined,
+    report: drc && drc.state !== 'missing-report' && drc.state !== 'unavailable' ? checkReportName(drc) : undefined,
     model: standing(
       () =>
         told(models, ['Checking model source…', 'Could not check model source'], () =>

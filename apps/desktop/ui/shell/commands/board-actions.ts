@@ -40,7 +40,10 @@ export const BOARD_ACTIONS: Record<
   },
 }
 
-/** Shows the view and runs the tool; fails with its reason when it refuses. Where a project has several boards, the view lets the user choose one first. */
+/**
+ * Shows the view and runs the tool; fails with its reason when it refuses. Where a project has several boards, the view lets
+ * the user choose one first.
+ */
 export async function runBoardAction(
   action: BoardAction,
   reader: ProjectReader,
