@@ -1,5 +1,6 @@
 import { record } from '@orvenix/common/record'
 import {
+  ASSEMBLY_MANIFEST_PATH,
   type AssemblyBoardInstance,
   type AssemblyConnection,
   BoardSourceSelection,
@@ -9,6 +10,7 @@ import {
 import { text } from '@orvenix/model/fields'
 import * as z from 'zod'
 import type { BoardRef } from '../connection/board-ref.ts'
+import { isMissing } from '../connection/http-error.ts'
 import type { PcbPreviewState } from './board-revisions.ts'
 
 /** The member board that the screens of a project show, at the revision of the manifest at which it was chosen. */
@@ -23,6 +25,10 @@ export type AssemblySelectionState = 'owned' | 'unavailable' | 'stale'
 
 const declaredInstances = ({ mode, assembly }: ProjectBoardSources): AssemblyBoardInstance[] =>
   (mode === 'assembly' && assembly?.instances) || []
+
+/** An older core service can't tell of boards and knows of no assemblies: without a manifest the project has one board. */
+export const hasNoBoardRoute = (error: unknown, project: { files: readonly { path: string }[] } | undefined): boolean =>
+  isMissing(error) && project !== undefined && !project.files.some(({ path }) => path === ASSEMBLY_MANIFEST_PATH)
 
 /** The declared board if its files can be read in the project. */
 export function availableSource(boards: ProjectBoardSources, sourceId: string) {

@@ -7,6 +7,7 @@ import { seriousProblems } from '../../../../../tests/accessibility.ts'
 import type { TestCore } from '../../../../../tests/core-process.ts'
 import { drawnProject } from '../../../../../tests/drawn-project.ts'
 import { test } from '../../../../../tests/page-running-core.ts'
+import { CoreHttpError } from '../../../data/connection/http-error.ts'
 import { runTool } from '../../../data/connection/run-tool.ts'
 import { CoreProvider } from '../../../data/connection/provider.tsx'
 import { applyThemeId } from '../../state/theme.ts'
@@ -149,7 +150,7 @@ test('outputs of boards that aren’t known are not denied', async ({ core }) =>
     </CoreProvider>,
   )
   await expect.element(page.getByText('Could not load outputs')).toBeVisible()
-  boards.mockRestore()
+  boards.mockRejectedValue(new CoreHttpError(404, '/board-sources', 'Not Found')) // as older core services say
   await button('Try again').click()
   await expect.element(page.getByText('Your outputs will appear here')).toBeVisible()
 })

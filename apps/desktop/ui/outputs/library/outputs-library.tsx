@@ -1,6 +1,7 @@
 import { type KeyboardEvent, useDeferredValue, useMemo, useRef, useState } from 'react'
 import { useRefreshOutputs } from '../../../data/accessors/project-blobs.ts'
 import { isUnreadable } from '../../../data/connection/http-error.ts'
+import { hasNoBoardRoute } from '../../../data/inspections/assembly.ts'
 import { Button } from '../../kit/button.tsx'
 import { Dialog } from '../../kit/popups/dialog.tsx'
 import { EmptyState } from '../../kit/feedback/empty-state.tsx'
@@ -93,7 +94,7 @@ export function OutputsLibrary({ projectId }: { projectId: string }) {
 
   const { boards } = library
   // The outputs of a product lie with its boards.
-  const mayHaveMore = library.outputs.length === 0 && !boards.data
+  const mayHaveMore = library.outputs.length === 0 && !boards.data && !hasNoBoardRoute(boards.error, project.data)
   const unread = [project, ...(mayHaveMore ? [boards] : [])].find(isUnreadable)
   if (unread) return <LoadError title="Could not load outputs" onRetry={() => void unread.refetch()} />
   if (!project.data || mayHaveMore) return <EmptyState icon={<Spinner />} />

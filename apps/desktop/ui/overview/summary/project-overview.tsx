@@ -1,7 +1,7 @@
-import { ASSEMBLY_MANIFEST_PATH } from '@orvenix/model/assembly'
 import { useBoardSources, useProject } from '../../../data/accessors/projects.ts'
 import { BRIEF, useSettledValue } from '../../../data/accessors/settled-value.ts'
-import { CoreHttpError, knownReason } from '../../../data/connection/http-error.ts'
+import { knownReason } from '../../../data/connection/http-error.ts'
+import { hasNoBoardRoute } from '../../../data/inspections/assembly.ts'
 import { LoadError } from '../../kit/feedback/load-error.tsx'
 import { Loading } from '../../kit/feedback/loading.tsx'
 import { AssemblyOverview } from '../map/assembly-overview.tsx'
@@ -39,10 +39,3 @@ export function ProjectOverview({ projectId, boardPicker = false }: Props) {
     />
   )
 }
-
-/** An older core service knows of no assemblies: without a manifest the project has one board. */
-const hasNoBoardRoute = (error: unknown, project: { files: readonly { path: string }[] } | undefined): boolean =>
-  error instanceof CoreHttpError &&
-  error.status === 404 &&
-  project !== undefined &&
-  !project.files.some(({ path }) => path === ASSEMBLY_MANIFEST_PATH)

@@ -1,7 +1,6 @@
-import { ASSEMBLY_MANIFEST_PATH } from '@orvenix/model/assembly'
-import type { FileEntry } from '@orvenix/model/projects'
 import { useBoardSources, useProject } from '../../../data/accessors/projects.ts'
 import { isMissing, knownReason } from '../../../data/connection/http-error.ts'
+import { hasNoBoardRoute } from '../../../data/inspections/assembly.ts'
 import { EmptyState } from '../../kit/feedback/empty-state.tsx'
 import { LoadError } from '../../kit/feedback/load-error.tsx'
 import { Loading } from '../../kit/feedback/loading.tsx'
@@ -31,10 +30,8 @@ export function ReviewUpdates() {
       />
     )
   }
-  // A core service without board sources knows of no assemblies. Only the project's files can tell that it has one board.
-  const isUnknown = isMissing(error)
-  if (!data && (!isError || (isUnknown && project.isPending))) return <Loading />
-  if (!data && !(isUnknown && project.data && !isAssembly(project.data.files))) {
+  if (!data && (!isError || (isMissing(error) && project.isPending))) return <Loading />
+  if (!data && !hasNoBoardRoute(error, project.data)) {
     const retry = () => {
       void sources.refetch()
       void project.refetch()
@@ -52,5 +49,3 @@ export function ReviewUpdates() {
     />
   )
 }
-
-const isAssembly = (files: readonly FileEntry[]) => files.some(({ path }) => path === ASSEMBLY_MANIFEST_PATH)
