@@ -85,7 +85,7 @@ export function AssemblyChecks({ contextual = false, onNavigate, onRetry, ...pro
             <b>{row?.source.name}</b>{' '}
             <span className="text-muted">
               {check.data?.comparesSchematic
-                ? 'Compared with its schematic · Assembly compatibility is not checked.'
+                ? 'The saved report compared it with its schematic · Assembly compatibility is not checked.'
                 : 'PCB-only report · Electrical parity and assembly compatibility are not checked.'}
             </span>
           </p>
