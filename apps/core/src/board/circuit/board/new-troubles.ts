@@ -2,6 +2,7 @@ import { apart, type Box, grown } from '@orvenix/common/polygons'
 import { checkPcb } from '../../checks/check-pcb.ts'
 import type { Finding } from '../../checks/findings.ts'
 import type { PcbRule } from '../../checks/rules.ts'
+import { Cells } from '../../pcb/close-pairs.ts'
 import { isConnectorPart } from '../../pcb/connector-parts.ts'
 import { partsByOwnName } from '../../pcb/part-names.ts'
 import type { DesignRules } from '../../pcb/rules.ts'
@@ -147,19 +148,26 @@ const pairsIn = (scene: BoardScene, faults: Finding<PcbRule>[]): Pair[] => [
 
 /** Of the shorter side: so near to their corners, boxes around parts are often empty. */
 const RIM = 0.15
+/** In millimetres: small parts have hardly more than one neighbour in such a square. */
+const CELL = 2
 
 /** Parts on each other of which no check tells, since one has no courtyard, as in most old designs. The larger comes first. */
-function stacked({ parts }: BoardScene): Pair[] {
+function stacked({ parts, box: board }: BoardScene): Pair[] {
   const sidesOf = ({ minX, minY, maxX, maxY }: Box) => [maxX - minX, maxY - minY] as const
   const sizeOf = ({ box }: BoardPart) => sidesOf(box)[0] * sidesOf(box)[1]
   const ranked = parts.filter(({ pads }) => pads.length > 0).toSorted((a, b) => sizeOf(b) - sizeOf(a))
+  const middles = ranked.map(({ box }) => [(box.minX + box.maxX) / 2, (box.minY + box.maxY) / 2] as const)
+  const cells = new Cells(board, CELL)
+  for (const [index, [x, y]] of middles.entries()) cells.add(index, x, y, x, y)
   return ranked.flatMap((one, index) => {
-    const inner = grown(one.box, -RIM * Math.min(...sidesOf(one.box)))
-    return ranked.slice(index + 1).flatMap((other): Pair[] => {
-      if (one.flipped !== other.flipped || (one.hasCourtyard && other.hasCourtyard)) return []
-      const [x, y] = [(other.box.minX + other.box.maxX) / 2, (other.box.minY + other.box.maxY) / 2]
-      return apart(inner, { minX: x, minY: y, maxX: x, maxY: y }) ? [] : [[one.ref, other.ref]]
+    const { minX, minY, maxX, maxY } = grown(one.box, -RIM * Math.min(...sidesOf(one.box)))
+    const covered: Pair[] = []
+    cells.visit(minX, minY, maxX, maxY, (at) => {
+      const [other, [x, y]] = [ranked[at]!, middles[at]!]
+      if (at <= index || one.flipped !== other.flipped || (one.hasCourtyard && other.hasCourtyard)) return
+      if (x > minX && x < maxX && y > minY && y < maxY) covered.push([one.ref, other.ref])
     })
+    return covered
   })
 }
 
