@@ -98,7 +98,8 @@ export function useAgentChoice({ draftKey, thread, loadingThread, isAnswering }:
     agents,
     /** As the core service has found it; undefined while that isn't known. */
     agent,
-    agentName: agents.find(({ id }) => id === agentId)?.displayName ?? agentId,
+    /** Only the core service knows who answers in an agent's place. */
+    agentName: doctor ? (agents.find(({ id }) => id === agentId)?.displayName ?? agentId) : 'Agent',
     displayedModel,
     configuredModel,
     pickerModels: (id: AgentId) => settings?.agents[id]?.pickerModels ?? [],

@@ -205,6 +205,13 @@ test('agent, effort and permissions are chosen with the keyboard alone', async (
   await expect.element(button('Permissions: Ask for approval')).toHaveFocus()
 })
 
+test('no agent is named while nobody tells who answers', async ({ core }) => {
+  await arrange(core, [{ on: 'GET /doctor', status: 500, body: {} }])
+  await openProject(core)
+  await expect.element(button(/^Agent and model/)).toHaveAccessibleName(/^Agent and model: Agent: /)
+  await arrange(core, [])
+})
+
 test('a choice that could not be saved for new chats holds in this one', async ({ core }) => {
   const { client } = await openProject(core)
   await arrange(core, [{ on: 'PUT /settings/agent-preference', status: 404, body: {}, times: 1 }])
