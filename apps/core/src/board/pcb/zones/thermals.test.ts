@@ -47,11 +47,14 @@ test('the spokes of a pad in a shape of its own reach over the gap around that, 
   ).toBe(4)
 })
 
-test('a pad may lie in an area without any gap around it', () => {
+test.each([
+  ['without any gap around it', 1, 0],
+  ['though a damaged file makes it thousands of kilometres wide', 1e10, 0.4],
+])('a pad may lie in an area %s', (_how, width, gap) => {
   const scene = readBoard(`(kicad_pcb (version 20241229) (layers (0 "F.Cu" signal))
-    (footprint "F" (layer "F.Cu") (at 10 10) (pad 1 smd rect (at 0 0) (size 1 2) (layers "F.Cu") (net "GND")))
-    (zone (net "GND") (layer "F.Cu") (fill (thermal_gap 0)) (polygon (pts (xy 0 0) (xy 20 0) (xy 20 20) (xy 0 20)))))`)
-  const isBesidePad = ([x, y]: Point) => Math.abs(x - 10) > 0.5 || Math.abs(y - 10) > 1
+    (footprint "F" (layer "F.Cu") (at 10 10) (pad 1 smd rect (at 0 0) (size ${width} 2) (layers "F.Cu") (net "GND")))
+    (zone (net "GND") (layer "F.Cu") (fill (thermal_gap ${gap})) (polygon (pts (xy 0 0) (xy 20 0) (xy 20 20) (xy 0 20)))))`)
+  const isBesidePad = ([x, y]: Point) => Math.abs(x - 10) > width / 2 || Math.abs(y - 10) > 1 + gap
   const pads = thermalPads(scene.zones[0]!, boardCopper(scene))
   expect(pads.map((pad) => lacksGap(pad, isBesidePad))).toEqual([false])
 })

@@ -27,6 +27,8 @@ const WAYS: Record<string, string> = { 0: 'no', 1: 'thermal', 2: 'yes', 3: 'thru
 const ROUNDING = 1e-6
 /** In millimetres, also beside pads without any gap. */
 const LEAST_STEP = 0.01
+/** In millimetres: only pads in damaged files reach farther. */
+const FARTHEST = 1000
 /** With fewer spokes than this, others are tried between them, unless these are too few as well. */
 const ENOUGH = 2
 
@@ -61,7 +63,7 @@ function placeBeside(copper: ThermalPad['copper'], angle: number, distance: numb
   const radians = (angle * Math.PI) / 180
   const at = (far: number) => worldPoint(pad, x + Math.cos(radians) * far, y + Math.sin(radians) * far)
   const { minX, minY, maxX, maxY } = boxOf(copper)
-  let far = Math.hypot(maxX - minX, maxY - minY) + distance
+  let far = Math.min(Math.hypot(maxX - minX, maxY - minY) + distance, FARTHEST)
   while (far > 0 && distanceTo(copper, at(far)) > distance) far -= Math.max(distance / 4, LEAST_STEP)
   return at(far)
 }
