@@ -124,6 +124,12 @@ test('a sketch that was put away comes back by its button', async () => {
   await expect.element(sketch).toHaveAttribute('aria-pressed', 'false')
   await sketch.click()
   await expect.element(page.getByRole('region', { name: 'Saved design reference' })).toBeVisible()
+
+  useUiStore.getState().setBoardTab('notes') // its bar is another one than that of the conversation
+  for (const name of ['Conversation', 'Sketch']) {
+    await page.getByRole('button', { name, exact: true }).click()
+    await expect.element(page.getByRole('button', { name, exact: true, pressed: true })).toHaveFocus()
+  }
 })
 
 test('the way back names the place', async () => {

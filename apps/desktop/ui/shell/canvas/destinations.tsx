@@ -1,5 +1,6 @@
 import type { IconName } from '../../kit/icon.tsx'
 import { Button } from '../../kit/button.tsx'
+import { focusIfLost } from '../../kit/focus/focus.ts'
 import { Icon } from '../../kit/icon.tsx'
 import { WorkspaceMenu } from '../../kit/popups/workspace-menu.tsx'
 import { draftConversation } from '../../../data/accessors/project-threads.ts'
@@ -18,8 +19,12 @@ export const Destinations = ({ canvas }: { canvas: Canvas }) => (
 function IdeaViews({ canvas }: { canvas: Canvas }) {
   const { projectId, threadId, sketches, showsConversation, setDraftView } = canvas
   const { data: threads = [] } = useThreads({ projectId })
+  const change = (show: () => void) => {
+    show()
+    focusIfLost(() => document.querySelector('nav [aria-pressed="true"]')) // they may stand in another bar
+  }
   const view = (label: string, icon: IconName, pressed: boolean, show: () => void) => (
-    <Button variant="ghost" size="sm" aria-pressed={pressed} onClick={show}>
+    <Button variant="ghost" size="sm" aria-pressed={pressed} onClick={() => change(show)}>
       <Icon name={icon} width={16} height={16} aria-hidden />
       {label}
     </Button>
