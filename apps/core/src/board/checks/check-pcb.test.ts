@@ -176,6 +176,7 @@ test.each<[string, string, string[]]>([
   ],
   ['a track that is too thin', joined + line + track('6 5', '14 5', 'B', 0.1), ['track_width']],
   ['a track in a keep-out area', joined + line + keepout('tracks'), ['items_not_allowed']],
+  ['a track beside which a keep-out area begins', joined + line + keepout('tracks').replaceAll('4)', '5.0997)'), []],
   ['a track where only vias are kept out', joined + line + keepout('vias'), []],
   [
     'a part in an area that keeps parts out',

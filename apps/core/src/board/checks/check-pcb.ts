@@ -25,7 +25,7 @@ import { type Finding, inWords } from './findings.ts'
 import type { PcbRule } from './rules.ts'
 import { looseCopper } from './loose-copper.ts'
 import { isPartDrawing, mayTouch } from './part-drawings.ts'
-import { partFindings } from './part-findings.ts'
+import { aLittleSmaller, partFindings } from './part-findings.ts'
 import { hasRemovedRings, ringLayers } from './removed-rings.ts'
 import { zoneOverlaps } from './zone-overlaps.ts'
 
@@ -46,6 +46,8 @@ const TOUCHING = 1e-6
 const TOLERANCE = 6e-3
 /** The same for filled areas, whose curves are stored more roughly. */
 const ZONE_TOLERANCE = 0.025
+/** In millimetres: pads of sockets often end where their keep-out areas begin, as KiCad lets them. */
+const KEEPOUT_SLACK = 0.0005
 
 /** The design rule check (DRC) of a board. It gives nothing now and then, so that its caller can pause. */
 export function* checkPcb(scene: BoardScene, rules: DesignRules): Generator<undefined, PcbFindings> {
@@ -103,7 +105,7 @@ const keepoutsOf = ({ zones, copper }: BoardScene): Keepout[] =>
     .filter(({ keepout }) => keepout.length > 0)
     .map(({ keepout, outlines: [edge = [], ...holes], layers: names, node }) => {
       const layers = copper.reduce((bits, name, index) => (names.includes(name) ? bits | (1 << index) : bits), 0)
-      const outlines = [{ points: flatten(edge), radius: 0, filled: true }]
+      const outlines = [{ points: aLittleSmaller(flatten(edge), KEEPOUT_SLACK), radius: 0, filled: true }]
       return { kind: 'keepout', layers, outlines, holes: holes.map(flatten), rules: keepout, node }
     })
 

@@ -96,12 +96,13 @@ function courtyardOf(part: BoardPart, layer: string): Courtyard {
   const lines = part.drawings.filter((drawn) => drawn.layer === layer).map(closedWay)
   const exact = joinPieces(lines)
   const { loops, open } = exact.open.length > 0 ? joinPieces(lines, COURTYARD_GAP) : exact
-  return { part, loops: loops.map(aLittleSmaller), isOpen: open.length > 0 }
+  return { part, loops: loops.map((loop) => aLittleSmaller(loop, COURTYARD_SLACK)), isOpen: open.length > 0 }
 }
 
-function aLittleSmaller(loop: Polygon): Polygon {
+/** So that what only touches it lies outside. */
+export function aLittleSmaller(loop: Polygon, slack: number): Polygon {
   const { minX, minY, maxX, maxY } = bounds([loop])
-  const inwards = (at: number, middle: number) => at + Math.sign(middle - at) * COURTYARD_SLACK
+  const inwards = (at: number, middle: number) => at + Math.sign(middle - at) * slack
   return loop.map(([x, y]) => [inwards(x, (minX + maxX) / 2), inwards(y, (minY + maxY) / 2)])
 }
 
