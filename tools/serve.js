@@ -17,7 +17,8 @@ const serve = ['dist/core/main.js', 'serve', ...auth, '--parent-pid', String(pro
 const core = spawn(process.execPath, serve, {
   stdio: ['ignore', 'pipe', 'inherit'],
   // The folder is the one that the window would use, so that nothing is missing once there is a display.
-  env: { ORVENIX_HOME: join(settings, 'orvenix-dev'), ...env, ORVENIX_TOKEN: token },
+  // Some of the threads wait in vain where a drive doesn't answer.
+  env: { ORVENIX_HOME: join(settings, 'orvenix-dev'), UV_THREADPOOL_SIZE: '16', ...env, ORVENIX_TOKEN: token },
 })
 for (const signal of /** @type {const} */ (['SIGINT', 'SIGTERM'])) process.on(signal, () => core.kill(signal))
 core.once('exit', (code) => process.exit(code ?? 1))

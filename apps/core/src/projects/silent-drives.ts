@@ -1,7 +1,10 @@
+import { dirname } from 'node:path'
 import { Refusal } from '../base/refusal.ts'
 
 /** A disk may have to wake up first. */
 const PATIENCE_MS = 4000
+/** Half of the threads that read files: the others stay for other drives. */
+const MOST_AT_ONCE = 8
 
 /** Folders on drives that haven't answered in time, such as those of a network that is out of reach. */
 const silent = new Set<string>()
@@ -20,7 +23,7 @@ export const isSilent = (folder: string): boolean => silent.has(folder)
  */
 export async function inTime<T>(folder: string, look: () => Promise<T>): Promise<T> {
   if (silent.has(folder)) throw new SilentDrive(folder)
-  const found = look()
+  const found = inTurn(dirname(folder), look)
   let timer: NodeJS.Timeout | undefined
   const late = new Promise<never>((_resolve, reject) => {
     timer = setTimeout(() => {
@@ -34,5 +37,23 @@ export async function inTime<T>(folder: string, look: () => Promise<T>): Promise
     return await Promise.race([found, late])
   } finally {
     clearTimeout(timer)
+  }
+}
+
+/** By the folder above them: the projects of a drive lie side by side. */
+const turns = new Map<string, { free: number; waiting: (() => void)[] }>()
+
+/** Home looks into all projects at once. Those of a drive that doesn't answer must not hold all threads. */
+async function inTurn<T>(above: string, look: () => Promise<T>): Promise<T> {
+  const turn = turns.get(above) ?? { free: MOST_AT_ONCE, waiting: [] }
+  turns.set(above, turn)
+  if (turn.free > 0) turn.free--
+  else await new Promise<void>((resolve) => turn.waiting.push(resolve))
+  try {
+    return await look()
+  } finally {
+    const next = turn.waiting.shift()
+    if (next) next()
+    else turn.free++
   }
 }
