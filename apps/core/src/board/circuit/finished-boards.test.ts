@@ -339,6 +339,13 @@ test('who changes a part to one that its package doesn’t hold is told, and a n
   const change = { ref: 'Q90', footprint: large.footprint }
   const { notes } = await design('USB timer', () => text, files).edit({ parts: [change] })
   expect(notes).toContainEqual(expect.stringContaining('1 G, 2 S, 3 D'))
+  // Whoever has chosen such a footprint isn't asked again.
+  const reserve = { ref: 'C90', value: '47uF', pins: ['VBUS', 'GND'] }
+  const chosen = await design('USB timer').build({
+    parts: [{ ...reserve, footprint: 'Capacitor_SMD:C_0603_1608Metric' }],
+  })
+  const again = await design('USB timer', () => chosen.text, chosen.files).build({ parts: [reserve] })
+  expect(again.text).toBe(chosen.text)
   const stronger = await design('USB timer').edit({ parts: [{ ref: 'R7', value: '10R 2W' }] })
   expect(stronger.notes).toEqual([
     'R7 needs another footprint: 10R 2W is hardly ever made as small as Resistor_SMD:R_0603_1608Metric.',
