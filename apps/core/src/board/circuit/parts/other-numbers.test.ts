@@ -4,7 +4,10 @@ import { otherNumbers } from './other-numbers.ts'
 
 const withPads = (count: number) =>
   `(footprint "Part" ${Array.from({ length: count }, (_, pin) => `(pad "${pin + 1}" smd rect (at ${pin} 0) (size 0.5 0.5))`).join(' ')})`
-const footprints = new FootprintLibrary((_library, name) => Promise.resolve(withPads(/4Pin/.test(name) ? 4 : 3)))
+const tab = '(pad "3" smd rect (at 0 5) (size 6 6))'
+const footprints = new FootprintLibrary((_library, name) =>
+  Promise.resolve(withPads(/4Pin/.test(name) ? 4 : 3).replace(/\)$/, /HSOF/.test(name) ? `${tab})` : ')')),
+)
 
 test.each([
   ['Transistor_FET:Q_NMOS_GSD', 'Package_TO_SOT_SMD:SOT-23', []],
@@ -13,6 +16,7 @@ test.each([
   ['Transistor_BJT:Q_NPN_BEC', 'Package_TO_SOT_THT:TO-92_Inline', ['1 B, 2 E, 3 C']],
   ['Transistor_FET:Q_PMOS_GSD', 'Package_TO_SOT_SMD:SOT-23-6', ['1 G, 2 S, 3 D']],
   ['Device:Q_NMOS_GSD', 'Package_TO_SOT_THT:TO-220-3_Vertical', ['1 G, 2 S, 3 D']], // where it lay until KiCad 7
+  ['Transistor_FET:Q_NMOS_GSD', 'Package_TO_SOT_SMD:Infineon_PG-HSOF-8-1', []],
   ['Transistor_FET:IRLZ44N', 'Package_TO_SOT_THT:TO-220-3_Vertical', []],
   ['Device:Crystal', 'Crystal:Crystal_HC49-U-3Pin_Vertical', []],
   ['Device:Crystal', 'Crystal:Crystal_SMD_3225-4Pin_3.2x2.5mm', ['between 1 and 3']],

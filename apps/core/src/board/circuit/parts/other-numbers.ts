@@ -1,4 +1,5 @@
-import { children, val } from '@orvenix/common/kicad/tree'
+import { geometry } from '@orvenix/common/kicad/footprint'
+import { children, type KicadList, val } from '@orvenix/common/kicad/tree'
 import type { FootprintLibrary } from './footprint-library.ts'
 
 /** General transistors have their pins in the order of the smallest packages, in whichever library they lie. */
@@ -8,6 +9,15 @@ const SMALL: [symbol: RegExp, pins: string][] = [
 ]
 const SMALL_PACKAGE =
   /(?:SuperSOT|SOT-?(?:23W?|323|416|523|723|883)|SC-?(?:59|70|75)|TO-?236|DFN\d{4})(?:-3)?(?![-\d])/i
+
+/** Drains and collectors lie at the largest pad: where that is the third, the order may be the same. */
+function endsInTab(footprint: KicadList | undefined): boolean {
+  const largest = (footprint ? geometry(footprint).pads : [])
+    .filter(({ number }) => number !== '')
+    .toSorted((a, b) => b.w * b.h - a.w * a.h)
+  const other = largest.find(({ number }) => number !== '3')
+  return largest[0]?.number === '3' && other !== undefined && largest[0].w * largest[0].h > 2 * other.w * other.h
+}
 
 /**
  * Why the pins of a general symbol are no pins of this footprint, though their numbers are: no check finds that, and the board
@@ -19,7 +29,7 @@ export async function otherNumbers(
 ): Promise<string[]> {
   const name = footprint.replace(/^.*:/, '')
   const [, pins] = SMALL.find(([own]) => own.test(symbol)) ?? []
-  if (pins && !SMALL_PACKAGE.test(name)) {
+  if (pins && !SMALL_PACKAGE.test(name) && !endsInTab(await footprints.find(footprint))) {
     return [
       `${ref}: the pins of ${symbol} are those of a SOT-23 (${pins}). In ${name} they are others: take the symbol of the part itself, which circuit_search_parts finds, or none and the pins of its data sheet, such as {"1 G": "GATE"}.`,
     ]
