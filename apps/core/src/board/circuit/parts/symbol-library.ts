@@ -82,11 +82,16 @@ export class SymbolLibrary {
     return symbolOf(box, parse(librarySymbol(box, plainBox(part))))
   }
 
-  /** A supply's own symbol, or a common one, which joins the net that stands beside it. */
+  /**
+   * A supply's own symbol, or a common one, which joins the net that stands beside it. With a hidden pin, that joins its own
+   * supply on older sheets, and in place of a flag it would join all that are fed.
+   */
   async power(net: string): Promise<CircuitSymbol> {
-    const common = isGround(net) ? 'power:GND' : 'power:VCC'
-    const found = (await this.find(`power:${net}`)) ?? (await this.find(common))
-    return found ?? symbolOf(`power:${net}`, parse(powerSymbol(net, isGround(net))))
+    const own = await this.find(`power:${net}`)
+    if (own) return own
+    const common = net === 'PWR_FLAG' ? undefined : await this.find(isGround(net) ? 'power:GND' : 'power:VCC')
+    const isForAll = common?.units.every(({ pins }) => pins.every(({ hidden }) => !hidden))
+    return common && isForAll ? common : symbolOf(`power:${net}`, parse(powerSymbol(net, isGround(net))))
   }
 }
 
