@@ -26,7 +26,7 @@ test('pads that face each other are joined, but not closer than their spokes are
     const pads = thermalPads(scene.zones[0]!, boardCopper(scene))
     return thermalSpokes(pads, never, () => true, never).length
   }
-  expect([1.6, 1.2].map((distance) => count('', distance))).toEqual([2, 0])
+  expect([1.6, 1.15, 1.1].map((distance) => count('', distance))).toEqual([2, 2, 0])
   expect(count('(pad 1 smd rect (at 0 0) (size 8 8) (layers "F.Cu") (net "GND"))')).toBe(0)
 })
 

@@ -16,6 +16,8 @@ export interface ThermalPad {
   gap: number
   /** Of the spokes that cross the gap; 0 without any. */
   width: number
+  /** From the pad's edge to the end of these, as KiCad has them: in copper that is no narrower than the zone allows. */
+  reach: number
 }
 
 interface Spoke extends Outline {
@@ -32,6 +34,8 @@ const FARTHEST = 1000
 /** With fewer spokes than this, others are tried between them, unless these are too few as well. */
 const ENOUGH = 2
 
+export const minThickness = ({ node }: Zone): number => num(node, 'min_thickness', 1, 0.25)
+
 /** Those of a zone's own pads that aren't simply covered by its copper. Pad and footprint can say so for themselves. */
 export function thermalPads(zone: Zone, own: Copper[]): ThermalPad[] {
   const fill = child(zone.node, 'fill') ?? []
@@ -44,7 +48,8 @@ export function thermalPads(zone: Zone, own: Copper[]): ThermalPad[] {
     if (way === 'yes' || (way === 'thru_hole_only' && !pad.hole)) return []
     const gap = num(pad.node, 'thermal_gap', 1, num(fill, 'thermal_gap', 1, 0.5))
     const bridge = num(pad.node, 'thermal_bridge_width', 1, num(fill, 'thermal_bridge_width', 1, 0.5))
-    return [{ copper, gap, width: way === 'no' ? 0 : Math.min(bridge, pad.width, pad.height) }]
+    const reach = gap + minThickness(zone) / 2
+    return [{ copper, gap, width: way === 'no' ? 0 : Math.min(bridge, pad.width, pad.height), reach }]
   })
 }
 
@@ -90,8 +95,7 @@ export function thermalSpokes(
   isHidden: (place: Point) => boolean,
 ): Spoke[] {
   const joined = pads.filter(({ width }) => width > 0)
-  const free = (pad: ThermalPad, angle: number) =>
-    spokes(pad, angle).filter(({ points: [middle, end] }) => isFree(shortOf(end, middle, (pad.gap + pad.width) / 2)))
+  const free = (pad: ThermalPad, angle: number) => spokes(pad, angle).filter((spoke) => isFree(halfWay(spoke, pad)))
   const usual = new Map(joined.map((pad) => [pad, free(pad, usualAngle(pad.copper.pad))]))
   const isJoint = ({ points: [, end] }: Spoke) => isCopper(end)
   // On a larger pad that covers them they join nothing, and KiCad reports pads with a single one.
@@ -104,7 +108,7 @@ export function thermalSpokes(
     // Across the gap of another pad, they would shut that between two of its own.
     const isApart = (place: Point) => joined.every((one) => one === pad || distanceTo(one.copper, place) > one.gap)
     const others = free(pad, usualAngle(pad.copper.pad) + 45)
-    const more = others.filter((spoke) => isJoint(spoke) && isApart(halfWay(spoke)))
+    const more = others.filter((spoke) => isJoint(spoke) && isApart(halfWay(spoke, pad)))
     return found.length + more.length < ENOUGH ? found : [...found, ...more]
   })
 }
@@ -117,7 +121,8 @@ const covers = ({ points: [[x, y], [toX, toY]], radius }: Spoke, [atX, atY]: Poi
   return along > -ROUNDING && along < 1 + ROUNDING && pointDistance([atX, atY], [x, y], [toX, toY]) <= radius
 }
 
-const halfWay = ({ points: [middle, end], radius }: Spoke) => shortOf(end, middle, 2 * radius)
+/** The middle of the gap that a spoke crosses. */
+const halfWay = ({ points: [middle, end] }: Spoke, { gap, reach }: ThermalPad) => shortOf(end, middle, reach - gap / 2)
 
 /** Of the first spoke, to the pad's own. */
 const usualAngle = ({ node }: BoardPad) => {
@@ -132,21 +137,20 @@ function shortOf([x, y]: Point, [toX, toY]: Point, distance: number): Point {
 }
 
 /** Four ways from the middle of a pad to just beyond the gap around it, the first at an angle to the pad's own. */
-function spokes({ copper, gap, width }: ThermalPad, angle: number): Spoke[] {
+function spokes({ copper, width, reach }: ThermalPad, angle: number): Spoke[] {
   const { pad } = copper
   const [x, y] = padOffset(pad.node)
   const isRound = val(pad.node[3]) === 'circle'
-  const end = gap + width / 2
   return [0, 90, 180, 270].map((turn) => {
     if (val(pad.node[3]) === 'custom') {
-      const points: Spoke['points'] = [worldPoint(pad, x, y), placeBeside(copper, angle + turn, end)]
+      const points: Spoke['points'] = [worldPoint(pad, x, y), placeBeside(copper, angle + turn, reach)]
       return { points, radius: width / 2, filled: false }
     }
     const radians = ((angle + turn) * Math.PI) / 180
     const [cos, sin] = [Math.cos(radians), Math.sin(radians)]
     // To the edge of the pad, and on over the gap.
     const edge = Math.min(pad.width / Math.abs(cos), pad.height / Math.abs(sin), isRound ? pad.width : Infinity) / 2
-    const to = worldPoint(pad, x + cos * (edge + end), y + sin * (edge + end))
+    const to = worldPoint(pad, x + cos * (edge + reach), y + sin * (edge + reach))
     return { points: [worldPoint(pad, x, y), to], radius: width / 2, filled: false }
   })
 }
