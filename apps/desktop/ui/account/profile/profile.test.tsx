@@ -120,6 +120,10 @@ test('in local mode, signing in says which agent it stops, and restarts the core
   expect(requests).not.toContain('POST /v1/auth/login')
   expect(useAuthStore.getState().signsInNext).toBe(false)
   await expect.element(page.getByText('Development options · Local mode')).toBeVisible()
+
+  setLocalAuth.mockResolvedValue()
+  await button('Sign in with Tallvine').click()
+  await expect.poll(() => useUiStore.getState().profileOpen).toBe(false) // the login screen goes on, and isn't hidden
 })
 
 test('where there are only local projects, the reason why nobody can sign in stays', async () => {

@@ -17,6 +17,7 @@ async function leaveLocalMode(setLocalAuth: (enabled: boolean) => Promise<void>)
     setLeftLocalMode(false)
     throw error
   })
+  useUiStore.getState().setProfileOpen(false) // it would hide that screen, and what goes wrong there
 }
 
 /** What the account window can do, one at a time. */
