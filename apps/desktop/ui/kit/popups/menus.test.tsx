@@ -172,3 +172,26 @@ test('the arrow keys select the next tab, around the ends', async () => {
   await userEvent.keyboard('{ArrowRight}')
   await expect.element(page.getByRole('tab', { selected: true })).toHaveTextContent('Library')
 })
+
+test.each(['start', 'end'] as const)(
+  'a drop-down menu that keeps to the %s of its button stays inside a phone’s window',
+  async (align) => {
+    await page.viewport(390, 844)
+    const menu = (label: string) => (
+      <WorkspaceMenu label={label} align={align}>
+        <button>Status</button>
+      </WorkspaceMenu>
+    )
+    await render(
+      <div className="flex justify-between">
+        {menu('Left')}
+        {menu('Right')}
+      </div>,
+    )
+    for (const label of ['Left', 'Right']) {
+      await userEvent.click(page.getByText(label))
+      const { left, right } = document.querySelector('details[open] > div')!.getBoundingClientRect()
+      expect([left >= 0, right <= innerWidth]).toEqual([true, true])
+    }
+  },
+)

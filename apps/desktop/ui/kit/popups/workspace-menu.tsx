@@ -1,4 +1,4 @@
-import { type ReactNode, useRef, useState } from 'react'
+import { type ReactNode, useLayoutEffect, useRef, useState } from 'react'
 import { cn } from '../cn.ts'
 import { useTooltip } from './tooltip.tsx'
 import { usePopup } from './use-popup.ts'
@@ -17,6 +17,7 @@ interface Props {
 
 /** What takes arrow keys and letters for itself. */
 const FIELDS = 'input, select, textarea'
+const MARGIN = 8
 
 /** A button with a menu below it. Arrow keys go through its rows; where it also holds fields, Tab does. */
 export function WorkspaceMenu(props: Props) {
@@ -25,10 +26,20 @@ export function WorkspaceMenu(props: Props) {
   const [hasFields, setHasFields] = useState(false)
   const menuRef = useRef<HTMLDetailsElement>(null)
   const summaryRef = useRef<HTMLElement>(null)
+  const contentRef = useRef<HTMLDivElement>(null)
   const [tip, tipLabel] = useTooltip({ text: ariaLabel })
 
   const close = () => setOpen(false)
   usePopup({ popupRef: menuRef, openerRef: summaryRef, isOpen: open, isMenu: !hasFields, onClose: close })
+
+  useLayoutEffect(() => {
+    const content = contentRef.current
+    if (!open || !content) return
+    content.style.transform = ''
+    const { left, right } = content.getBoundingClientRect()
+    const shift = Math.max(MARGIN - left, Math.min(0, innerWidth - MARGIN - right))
+    if (shift) content.style.transform = `translateX(${shift}px)` // on a phone it would reach over the edge
+  }, [open])
 
   return (
     <details
@@ -58,6 +69,7 @@ export function WorkspaceMenu(props: Props) {
         {tipLabel}
       </summary>
       <div
+        ref={contentRef}
         className="zq-workspace-menu-content zq-elevated"
         onClick={(event) => {
           const row = event.target instanceof Element && event.target.closest('button:enabled')
