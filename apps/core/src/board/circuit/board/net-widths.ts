@@ -20,9 +20,9 @@ export function widthFor(amps: number): { asked: number; width: number } {
   return { asked, width: Math.min(WIDEST, Math.max(LEAST, asked)) }
 }
 
-/** A via that carries about as much as its tracks, as far as usual drills go. */
+/** A via that carries about as much as its tracks. */
 function viaFor(width: number) {
-  const drill = Math.min(0.6, Math.max(0.4, Math.round(((width * OUNCE) / PLATING / Math.PI) * 10) / 10))
+  const drill = Math.max(0.4, Math.round(((width * OUNCE) / PLATING / Math.PI) * 10) / 10)
   return { via_diameter: Math.round((drill + 0.4) * 10) / 10, via_drill: drill }
 }
 
