@@ -4,6 +4,8 @@ import type { FootprintLibrary } from './footprint-library.ts'
 
 /** A pad so much larger than the others carries heat, and is often the only way to ground. */
 const LARGE = 4
+/** The same of diodes, which have only two others. */
+const LARGER = 1.5
 
 interface Chip {
   ref: string
@@ -21,11 +23,18 @@ export async function loosePads(
   { ref, footprint, joined, known, madeFor }: Chip,
   footprints: FootprintLibrary,
 ): Promise<string[]> {
-  const node = /^(?:U|IC)\d/i.test(ref) ? await footprints.find(footprint) : undefined
+  const isDiode = /^D\d/i.test(ref)
+  const node = isDiode || /^(?:U|IC)\d/i.test(ref) ? await footprints.find(footprint) : undefined
   if (!node) return [] // others have pads that only hold them
   const areas = new Map<string, number>()
   for (const { number, w, h } of geometry(node).pads) areas.set(number, Math.max(w * h, areas.get(number) ?? 0))
   areas.delete('')
+  if (isDiode) {
+    const [largest, next] = [...areas].toSorted(([, a], [, b]) => b - a)
+    return largest && next && largest[1] > next[1] * LARGER && !joined.has(largest[0])
+      ? [`${ref}: its largest pad ${largest[0]} leads nowhere. Power LEDs give off their heat there.`]
+      : []
+  }
   const usual = [...areas.values()].toSorted((a, b) => a - b)[Math.floor(areas.size / 2)] ?? 0
   const open = [...areas.keys()].filter((number) => !joined.has(number))
   const large = open.filter((number) => areas.get(number)! > usual * LARGE)

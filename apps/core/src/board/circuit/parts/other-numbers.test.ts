@@ -6,7 +6,9 @@ const withPads = (count: number) =>
   `(footprint "Part" ${Array.from({ length: count }, (_, pin) => `(pad "${pin + 1}" smd rect (at ${pin} 0) (size 0.5 0.5))`).join(' ')})`
 const tab = '(pad "3" smd rect (at 0 5) (size 6 6))'
 const footprints = new FootprintLibrary((_library, name) =>
-  Promise.resolve(withPads(/4Pin/.test(name) ? 4 : 3).replace(/\)$/, /HSOF/.test(name) ? `${tab})` : ')')),
+  Promise.resolve(
+    withPads(/4Pin/.test(name) ? 4 : /TabPin1/.test(name) ? 2 : 3).replace(/\)$/, /HSOF/.test(name) ? `${tab})` : ')'),
+  ),
 )
 
 test.each([
@@ -18,6 +20,10 @@ test.each([
   ['Device:Q_NMOS_GSD', 'Package_TO_SOT_THT:TO-220-3_Vertical', ['1 G, 2 S, 3 D']], // where it lay until KiCad 7
   ['Transistor_FET:Q_NMOS_GSD', 'Package_TO_SOT_SMD:Infineon_PG-HSOF-8-1', []],
   ['Transistor_FET:IRLZ44N', 'Package_TO_SOT_THT:TO-220-3_Vertical', []],
+  ['Device:D_Schottky', 'Package_TO_SOT_SMD:SOT-23', ['1 K, 2 A']],
+  ['Device:D_Schottky', 'Package_TO_SOT_SMD:TO-252-2_TabPin1', []],
+  ['Device:D_Schottky', 'Diode_SMD:D_Powermite3', []],
+  ['Diode:BAT54W', 'Package_TO_SOT_SMD:SOT-323_SC-70', []],
   ['Device:Crystal', 'Crystal:Crystal_HC49-U-3Pin_Vertical', []],
   ['Device:Crystal', 'Crystal:Crystal_SMD_3225-4Pin_3.2x2.5mm', ['between 1 and 3']],
 ])('the pins of %s in %s are told apart from others with the same numbers', async (symbol, footprint, said) => {

@@ -10,6 +10,9 @@ const SMALL: [symbol: RegExp, pins: string][] = [
 const SMALL_PACKAGE =
   /(?:SuperSOT|SOT-?(?:23W?|323|416|523|723|883)|SC-?(?:59|70|75)|TO-?236|DFN\d{4})(?:-3)?(?![-\d])/i
 
+const DIODE = /^Device:(?:D|D_Schottky|D_Zener|LED)(?:_Small)?(?:_Filled)?$/
+const TRANSISTOR_PACKAGE = /(?:SOT|SC|TO)-?\d/i
+
 /** Drains and collectors lie at the largest pad: where that is the third, the order may be the same. */
 function endsInTab(footprint: KicadList | undefined): boolean {
   const largest = (footprint ? geometry(footprint).pads : [])
@@ -34,8 +37,16 @@ export async function otherNumbers(
       `${ref}: the pins of ${symbol} are those of a SOT-23 (${pins}). In ${name} they are others: take the symbol of the part itself, which circuit_search_parts finds, or none and the pins of its data sheet, such as {"1 G": "GATE"}.`,
     ]
   }
-  if (symbol !== 'Device:Crystal') return []
+  const isDiode = DIODE.test(symbol) && TRANSISTOR_PACKAGE.test(name)
+  if (!isDiode && symbol !== 'Device:Crystal') return []
   const pads = new Set(children((await footprints.find(footprint)) ?? [], 'pad').map((pad) => val(pad[1])))
+  if (isDiode) {
+    return pads.has('3')
+      ? [
+          `${ref}: the pins of ${symbol} are 1 K, 2 A. In ${name} most diodes have others: take the symbol of the part itself, which circuit_search_parts finds, or none and the pins of its data sheet, such as {"1 A": "IN", "3 K": "OUT"}.`,
+        ]
+      : []
+  }
   return pads.has('4')
     ? [
         `${ref}: ${name} has its crystal between 1 and 3, and ground at 2 and 4. Take the symbol Device:Crystal_GND24, or none and {"1": …, "2": "GND", "3": …, "4": "GND"}.`,
