@@ -42,6 +42,9 @@ test('what was saved under the old name since is told, and taken over when the u
   const core = projectOf(importedBoard.path, { changedOriginal: importedBoard.path })
   await render(<ImportedBoardIdentity projectId="p" />, core.options)
   await expect.element(page.getByText('saved since', { exact: true })).toBeVisible()
+  await page.viewport(390, 844)
+  // A phone has to show the board's views beside it.
+  expect(document.querySelector('summary')!.offsetWidth).toBeLessThan(130)
   await menu.click()
   await button('Take over what was saved…').click()
   await button('Work on it').click()

@@ -2,6 +2,7 @@ import { importedBoardLabel, isBackupBoard, sortImportedBoards } from '@orvenix/
 import { isKicadScratch, PCB_PATH } from '@orvenix/model/project-files'
 import { useState } from 'react'
 import { useProject } from '../../../data/accessors/projects.ts'
+import { cn } from '../../kit/cn.ts'
 import { Icon } from '../../kit/icon.tsx'
 import { Tooltip } from '../../kit/popups/tooltip.tsx'
 import { WorkspaceMenu } from '../../kit/popups/workspace-menu.tsx'
@@ -39,8 +40,14 @@ export function ImportedBoardIdentity({ projectId }: { projectId: string }) {
       <WorkspaceMenu
         label={
           <>
-            <Tooltip text={path}>{importedBoardLabel(path)}</Tooltip>
-            {changedOriginal && <span className="text-warning">saved since</span>}
+            {/* On a phone there has to be room for the board's views beside it: there a colour says the same. */}
+            <Tooltip
+              text={path}
+              className={cn('truncate max-[600px]:max-w-20', changedOriginal && 'max-[600px]:text-warning')}
+            >
+              {importedBoardLabel(path)}
+            </Tooltip>
+            {changedOriginal && <span className="text-warning max-[600px]:sr-only">saved since</span>}
             <Icon name="chevronDown" width={14} height={14} aria-hidden />
           </>
         }
