@@ -24,7 +24,7 @@ test.each<[symbol: string, nets: string[], said: string[], other?: string]>([
   ['led', ['LAMP', '+5V'], []],
   ['led', ['LAMP', 'GND'], ['D1 never lights']],
   ['led', ['+5V', 'LAMP'], ['D1 never lights']],
-  ['led', ['GND', '+5V'], []],
+  ['led', ['GND', '+5V'], ['without a resistor it burns out']],
   ['led', ['LAMP', 'GND'], [], '-12V'],
   ['diode', ['+5V', 'LAMP'], []],
   ['zener diode', ['+5V', 'GND'], []],
@@ -40,4 +40,18 @@ test.each<[symbol: string, nets: string[], said: string[], other?: string]>([
   const library = new SymbolLibrary(() => Promise.resolve(undefined))
   const { notes } = await askedCircuit({ title: 'Lamp', parts, remove: [] }, library)
   expect(notes.filter((note) => note.startsWith('D1'))).toEqual(said.map((text) => expect.stringContaining(text)))
+})
+
+test.each([
+  [{ A5: 'CC1', B5: 'CC2' }, []],
+  [{ A5: 'CC1' }, ['nothing at B5 CC2']],
+  [{}, ['nothing at A5 CC1, B5 CC2']],
+  [{ A5: 'CC1', B5: 'CC1' }, ['CC1 and CC2 joined']],
+])('a USB-C socket with %j is fed, or somebody is told', async (signs, said) => {
+  const socket = { ref: 'J1', footprint: 'Own:USB_C_Receptacle_Small', pins: { A4: 'VBUS', A12: 'GND', ...signs } }
+  const plug = { ref: 'J2', footprint: 'Own:Plug', pins: ['VBUS', 'GND', 'CC1', 'CC2'] }
+  const others = [plug, { ...plug, ref: 'J3' }]
+  const library = new SymbolLibrary(() => Promise.resolve(undefined))
+  const { notes } = await askedCircuit({ title: 'USB', parts: [socket, ...others], remove: [] }, library)
+  expect(notes).toEqual(said.map((text) => expect.stringContaining(text)))
 })

@@ -10,6 +10,7 @@ import type { Schematic } from '../schematic/schematic.ts'
 import type { Asked } from './asked.ts'
 import { refuseCutOff } from './board/board-size.ts'
 import { besideNote, type BuiltBoard, circuitBoard, liftedNote } from './board/circuit-board.ts'
+import { mainsNote } from './board/mains.ts'
 import { type NetWidth, widthFor, withNetWidths, withRenamedNets } from './board/net-widths.ts'
 import { newSettings, withFittingTracks } from './board/new-settings.ts'
 import { settledBoard } from './board/settled-board.ts'
@@ -79,6 +80,9 @@ export async function buildBoard(
   const known = withFittingTracks(withRenamedNets(savedProject ?? newSettings(scene), board.renamed), scene)
   const project = widths.length > 0 ? withNetWidths(known, widths, rulesOf(board.draft, known)) : known
   const rules = rulesOf(board.draft, project)
+  const names = new Set(circuit.parts.flatMap(({ pins }) => [...pins.values()]))
+  const onBoard = (name: string) => netOnBoard(circuit, scene, name) ?? name
+  notes.push(...mainsNote([...names], onBoard, (net) => rules.of(net).clearance))
   if (given && size && !board.wasEmpty) refuseCutOff(given.scene, board.draft.scene, size)
   const widened = await withWidths(board.draft, widths, rules)
   const nets = new Set(widths.map(({ net }) => net))

@@ -3,7 +3,7 @@ import type { CircuitSymbol } from './parts/symbol-library.ts'
 
 const isPlus = (net: string) => soundsLikeSupply(net) && !pointsDown(net)
 
-/** What stands the wrong way round, as no check finds, in a sentence. `nets` are those of the whole circuit. */
+/** What stands the wrong way round or lacks its resistor, as no check finds, in a sentence. `nets` are those of the whole circuit. */
 export function turnedPart(part: CircuitPart, { id, units }: CircuitSymbol, nets: ReadonlySet<string>): string[] {
   const { ref, pins } = part
   const netAt = (name: string) => {
@@ -17,10 +17,12 @@ export function turnedPart(part: CircuitPart, { id, units }: CircuitSymbol, nets
     const isDark =
       (isPlus(cathode) && !isPlus(anode)) || (isGround(anode) && cathode && !pointsDown(cathode) && !isBelow)
     if (isDark) return [`${ref} never lights: its cathode is at ${cathode}, its anode at ${anode}. Turn it round.`]
+    if (isPlus(anode) && isGround(cathode))
+      return [`${ref} lies straight between ${anode} and ${cathode}: without a resistor it burns out.`]
   } else if (isPlus(anode) && isGround(cathode))
     return [`${ref} leads from ${anode} straight to ${cathode}: turn it round.`]
   const [plus = '', minus = ''] = [pins.get('1'), pins.get('2')]
-  if (id.startsWith('Device:C_Polarized') && pointsDown(plus) && isPlus(minus))
+  if (/^Device:(?:C_Polarized|Battery)/.test(id) && pointsDown(plus) && isPlus(minus))
     return [`${ref} has its plus pole at ${plus}: turn it round.`]
   return []
 }
