@@ -110,3 +110,12 @@ test('a narrow panel offers its views in a menu for the keyboard', async () => {
   await shown('notes').toBeVisible()
   await expect.element(button('Board view: Notes')).toHaveFocus()
 })
+
+test('on a phone, the menu of board tools shows its dots also while one of them is open', async () => {
+  await page.viewport(390, 844)
+  await show({ canvas: true })
+  useUiStore.getState().setWorkspaceTab('art')
+  const menu = page.getByLabelText('More board tools: Artwork')
+  await expect.element(menu).toBeVisible()
+  expect(menu.element().querySelector('svg')!.getBoundingClientRect().width).toBeGreaterThan(0)
+})

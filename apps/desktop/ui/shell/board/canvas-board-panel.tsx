@@ -154,8 +154,8 @@ function BoardTools({ tab, order, drawing, openOrder }: Panel) {
         current={shown !== undefined}
         label={
           <>
-            <Icon name="more" aria-hidden />
             {shown && <span className="max-[480.01px]:hidden">{shown.label}</span>}
+            <Icon name="more" aria-hidden />
           </>
         }
       >
