@@ -132,6 +132,17 @@ test('a sketch that was put away comes back by its button', async () => {
   }
 })
 
+test('on a phone, what an idea still lacks can be read beside the way to the assistant', async () => {
+  await page.viewport(390, 844)
+  await openProject(['sketches/lamp.png'], { manifest: { ideaDraft: {} } })
+  const lack = page.getByText(/No engineering files yet/)
+  await expect.element(lack).toBeVisible()
+  const { left } = lack.element().getBoundingClientRect()
+  const { right } = button('Create a project').element().getBoundingClientRect()
+  expect(left).toBeGreaterThan(0)
+  expect(right).toBeLessThan(button('Ask Tallvine').element().getBoundingClientRect().left)
+})
+
 test('the way back names the place', async () => {
   await openProject(['board.kicad_pcb'])
   useUiStore.getState().setWorkspaceArea('history')

@@ -14,9 +14,11 @@ export function IdeaStrip({ canvas, onPromote }: { canvas: Canvas; onPromote: ()
   return (
     <div
       className={cn(
-        'pointer-events-none absolute inset-x-0 bottom-6 flex justify-center px-6',
+        'pointer-events-none absolute inset-x-0 bottom-6 flex justify-center px-6 max-[480.01px]:pl-3',
         canvas.assistant === 'dock' && // neither below the dock nor below what opens it
-          (assistantOpen ? 'right-[384px] max-[780.01px]:hidden' : 'max-[1100.01px]:right-[312px]'),
+          (assistantOpen
+            ? 'right-[384px] max-[780.01px]:hidden'
+            : 'max-[1100.01px]:right-[calc(var(--zq-assistant-room)-24px)]'),
       )}
     >
       <div className="zq-float pointer-events-auto flex items-center gap-3 py-1.5 pr-1.5 pl-3.5 text-sm">
