@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { existsSync, readFileSync } from 'node:fs'
 import { child, type KicadList, type KicadNode, parse, serialize, val } from '@orvenix/common/kicad/tree'
-import { apart, bounds, edges, type Point } from '@orvenix/common/polygons'
+import { apart, bounds, edges, type Point, rect } from '@orvenix/common/polygons'
 import { expect, test } from 'vitest'
 import { inSlices } from '../../base/jobs.ts'
 import { checkPcb } from '../checks/check-pcb.ts'
@@ -292,6 +292,19 @@ test('new parts keep off what a board shows in print', async () => {
   expect([prints.length > 5, now.lamp.map(({ box }) => prints.every((print) => apart(print, box)))]).toEqual([
     true,
     [true, true],
+  ])
+})
+
+test.each(['footprints', 'pads'])('new parts stand farther away where a board wants no %s', async (kind) => {
+  const { minX, minY, maxX, maxY } = readBoard(design('USB timer').saved).box
+  const rightHalf = rect([(minX + maxX) / 2, minY], [maxX, maxY]).map(([x, y]) => `(xy ${x} ${y})`)
+  const area = `(zone (layer "F.Cu") (keepout (${kind} not_allowed)) (polygon (pts ${rightHalf.join(' ')}))))`
+  const { notes } = await design('USB timer', (text) => text.trimEnd().slice(0, -1) + area).build({
+    parts: lamp('VBUS'),
+  })
+  expect(notes).toEqual([
+    'R90, D90 came onto the board. All else is where it was.',
+    'Open now: VBUS, Net-(D90-A). Route the board.',
   ])
 })
 

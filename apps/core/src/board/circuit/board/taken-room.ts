@@ -1,5 +1,6 @@
 import { child, children, type KicadList, num, val } from '@orvenix/common/kicad/tree'
 import { apart, grown, type Point } from '@orvenix/common/polygons'
+import { checkPcb } from '../../checks/check-pcb.ts'
 import { type Body, boxOf, closePairs } from '../../pcb/close-pairs.ts'
 import { bareHoles, boardCopper, clearanceOf } from '../../pcb/copper/copper.ts'
 import { edgeLines } from '../../pcb/edges.ts'
@@ -73,11 +74,15 @@ export function takenByParts(scene: BoardScene, rules: DesignRules): Taken[] {
 export const edgesOf = (scene: BoardScene, { edgeClearance }: DesignRules): Taken[] =>
   edgeLines(scene).map((line) => ({ layers: -1, outlines: [line], gap: edgeClearance }))
 
-/** Tells of a part whether its pads and holes lie on a board and keep off its edge and all tracks, vias, pads and holes on it. */
+/**
+ * Tells of a part whether its pads and holes lie on a board and keep off its edge and all tracks, vias, pads and holes on it, and
+ * whether it may stand there.
+ */
 export function roomForPads(scene: BoardScene, rules: DesignRules): (part: KicadList) => boolean {
   const taken = takenCopper(scene, rules).map((body) => ({ body, box: boxOf(body) }))
   const widest = taken.reduce((most, { body }) => Math.max(most, body.gap), rules.largestClearance)
   const known = scene.root.filter((item) => /^(?:version|general|layers|setup|net)$/.test(String(item[0])))
+  const keptOut = children(scene.root, 'zone').filter((zone) => child(zone, 'keepout'))
   const isOnBoard = onBoard(scene)
   return (part) => {
     const alone = sceneOf(['kicad_pcb', ...known, part])
@@ -87,8 +92,16 @@ export function roomForPads(scene: BoardScene, rules: DesignRules): (part: Kicad
     const near = taken.flatMap(({ body, box }) => (reach.some((place) => !apart(place, box)) ? [body] : []))
     const pairs = closePairs([...own, ...near], widest, (a, b) => own.has(a) !== own.has(b))
     for (const pair of pairs) if (pair && pair.gap < neededGap(pair.a, pair.b)) return false
-    return true
+    return keptOut.length === 0 || !isKeptOut(sceneOf(['kicad_pcb', ...known, ...keptOut, part]), rules)
   }
+}
+
+/** Whether something of a part is where a board wants nothing like that. */
+function isKeptOut(scene: BoardScene, rules: DesignRules): boolean {
+  const check = checkPcb(scene, rules)
+  let step = check.next()
+  while (!step.done) step = check.next()
+  return step.value.violations.some(({ type }) => type === 'items_not_allowed')
 }
 
 /** Where somebody wants no parts, and where a board that isn't a rectangle has gaps, millimetre by millimetre. */
