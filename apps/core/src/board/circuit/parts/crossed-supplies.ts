@@ -1,0 +1,28 @@
+import { type CircuitPart, isGround, pointsDown, soundsLikeSupply } from '../circuit.ts'
+import type { LibraryEntry } from './find-parts.ts'
+import type { SymbolLibrary } from './symbol-library.ts'
+
+/**
+ * Why a part whose pins somebody has numbered by heart would burn: the symbol of that very part, in that package, has its ground
+ * where a supply is to lie. A plain box takes any numbers, and so do checks.
+ */
+export async function crossedSupplies(
+  { ref, value, symbol, footprint, pins }: CircuitPart,
+  symbols: SymbolLibrary,
+  entries: () => Promise<LibraryEntry[]>,
+): Promise<string[]> {
+  if (!/^(?:U|IC)\d/i.test(ref) || (symbol && !symbol.startsWith('Circuit:'))) return []
+  const isSame = ({ kind, id, footprint: own }: LibraryEntry) =>
+    kind === 'symbol' && own === footprint && id.replace(/^.*?:/, '').toLowerCase() === value.toLowerCase()
+  const id = (await entries()).find(isSame)?.id
+  const own = (id ? await symbols.find(id) : undefined)?.units.flatMap((unit) => unit.pins) ?? []
+  const crossed = own.find(({ number, name }) => {
+    const net = pins.get(number) ?? ''
+    return isGround(name) && soundsLikeSupply(net) && !pointsDown(net)
+  })
+  if (!crossed) return []
+  const all = own.map(({ number, name }) => `${number} ${name}`).join(', ')
+  return [
+    `${ref}: pin ${crossed.number} of ${value} is its ground, not ${pins.get(crossed.number)}. Its pins are ${all}: take the symbol ${id}.`,
+  ]
+}
