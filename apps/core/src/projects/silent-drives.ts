@@ -26,12 +26,14 @@ export async function inTime<T>(folder: string, look: () => Promise<T>): Promise
   const found = inTurn(dirname(folder), look)
   let timer: NodeJS.Timeout | undefined
   const late = new Promise<never>((_resolve, reject) => {
-    timer = setTimeout(() => {
+    const giveUp = () => {
       silent.add(folder)
       const answered = () => silent.delete(folder)
       found.then(answered, answered)
       reject(new SilentDrive(folder))
-    }, PATIENCE_MS)
+    }
+    // In two halves: after a sleep of the whole computer the first one ends before any answer can come in.
+    timer = setTimeout(() => (timer = setTimeout(giveUp, PATIENCE_MS / 2)), PATIENCE_MS / 2)
   })
   try {
     return await Promise.race([found, late])
