@@ -31,8 +31,11 @@ test('what the device can’t keep is asked about before the window closes', asy
   const mayClose = () => dispatchEvent(new Event('beforeunload', { cancelable: true }))
   const full = vi.spyOn(draftsDatabase, 'write').mockRejectedValue(new Error('No space.'))
   useUiStore.getState().setNotesDraft('lamp', { base: '', content: 'Four layers.' })
-  await expect.poll(mayClose).toBe(false)
+  const isAtRisk = () => useUiStore.getState().draftsAtRisk
+  await expect.poll(isAtRisk).toBe(true)
+  expect(mayClose()).toBe(false)
   full.mockRestore()
-  await expect.poll(mayClose).toBe(true) // there is room again
+  mayClose() // tries once more, and there is room again
+  await expect.poll(isAtRisk).toBe(false)
   stop()
 })
