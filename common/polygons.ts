@@ -247,6 +247,18 @@ export function apart(a: Box, b: Box, clearance = 0): boolean {
   )
 }
 
+/** Boxes that cover the same and don't touch each other. */
+export function joinedBoxes(boxes: Iterable<Box>): Box[] {
+  const joined: Box[] = []
+  for (const box of boxes) {
+    let larger = box
+    const touching = () => joined.findIndex((other) => !apart(other, larger))
+    for (let next = touching(); next >= 0; next = touching()) larger = boxAround([larger, ...joined.splice(next, 1)])
+    joined.push(larger)
+  }
+  return joined
+}
+
 /** Whether two polygons overlap or come closer than `clearance`. Polygons that only touch don't overlap. */
 export function overlap(one: Polygon, other: Polygon, clearance = 0): boolean {
   if (apart(bounds([one]), bounds([other]), clearance)) return false

@@ -1,7 +1,6 @@
-import { apart, type Box, grown, type Polygon, rect } from '@orvenix/common/polygons'
+import { apart, type Box, grown, joinedBoxes, type Polygon, rect } from '@orvenix/common/polygons'
 import type { PlacementPart, PlacementSession } from '../geometry/board/session.ts'
 import { boardContours } from '../geometry/collisions/board-outline.ts'
-import { joinedBoxes } from './dirty-boxes.ts'
 import {
   type Brush,
   paintArea,

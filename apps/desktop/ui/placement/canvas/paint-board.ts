@@ -1,7 +1,6 @@
-import { type Box, grown, type Point } from '@orvenix/common/polygons'
+import { type Box, boxAround, grown, type Point } from '@orvenix/common/polygons'
 import type { PlacementPart, PlacementSession, ReservedArea } from '../geometry/board/session.ts'
 import { polygons, worldBounds } from '../geometry/collisions/parts.ts'
-import { union } from './dirty-boxes.ts'
 import { type CanvasTheme, PAD_COLORS, PIN_1_COLOR } from './theme.ts'
 import { closedPath, partPaths } from './part-paths.ts'
 import { referenceBox, referenceOf, referenceSize } from './references.ts'
@@ -133,7 +132,7 @@ export function paintReference(brush: Brush, part: PlacementPart, foot: number, 
 export function paintedBox(part: PlacementPart, foot: number | undefined, px: number): Box {
   const body = grown(worldBounds(part), 2 * px)
   // Some letters are wider than others, and some reach below the line.
-  return foot === undefined ? body : union(body, grown(referenceBox(part, foot, px), referenceSize(px) * px))
+  return foot === undefined ? body : boxAround([body, grown(referenceBox(part, foot, px), referenceSize(px) * px)])
 }
 
 interface TextLook {

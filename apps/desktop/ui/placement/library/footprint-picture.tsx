@@ -1,7 +1,6 @@
 import { areaOutlines } from '@orvenix/common/kicad/copper'
-import { grown, type Polygon } from '@orvenix/common/polygons'
+import { boxAround, grown, type Polygon } from '@orvenix/common/polygons'
 import type { FootprintPart } from '@orvenix/common/kicad/footprint'
-import { union } from '../canvas/dirty-boxes.ts'
 
 interface Props {
   part: FootprintPart
@@ -12,7 +11,7 @@ interface Props {
 
 /** A footprint as its file has it: front side up, not turned. */
 export function FootprintPicture({ part, previous, className }: Props) {
-  const box = grown(previous ? union(part.bounds, previous.bounds) : part.bounds, 1)
+  const box = grown(previous ? boxAround([part.bounds, previous.bounds]) : part.bounds, 1)
   const color = previous ? 'var(--zq-after)' : 'var(--zq-accent)'
   return (
     <svg
