@@ -1,14 +1,14 @@
 import { composerHandlers } from '../chat/composer/composer-handlers.ts'
+import { shownDraftKey } from '../state/draft-key.ts'
 import { useUiStore } from '../state/ui-store.ts'
 import { holdsUntil, settle } from './settling.ts'
-import { draftKey } from './snapshot.ts'
 
 const PATIENCE_MS = 20_000
 
 const draftOf = (key: string): string => useUiStore.getState().drafts[key] ?? ''
 
 export async function setComposer(text: string) {
-  const key = draftKey()
+  const key = shownDraftKey(useUiStore.getState())
   useUiStore.getState().setDraft(key, String(text ?? '')) // callers send anything, and the composer needs a text
   await settle()
   return { draftKey: key, draft: draftOf(key) }
@@ -21,7 +21,7 @@ export const setAgent = (agentId: string): boolean => composerHandlers.setAgent?
 export async function send() {
   const begun = performance.now()
   const deadline = begun + PATIENCE_MS
-  const key = draftKey() // the page may go on to the new chat meanwhile
+  const key = shownDraftKey(useUiStore.getState()) // the page may go on to the new chat meanwhile
   const isEmpty = () => !draftOf(key).trim()
 
   if (isEmpty()) return result(begun, 'composer is empty (call setComposer first)')

@@ -2,16 +2,10 @@ import { useAuthStore } from '../../data/connection/auth-store.ts'
 import { composerHandlers } from '../chat/composer/composer-handlers.ts'
 import type { PageRuntime } from '../shell/start/page-runtime.ts'
 import { useCinemaStore } from '../routing/playback/playback.ts'
-import { newChatDraftKey } from '../state/draft-key.ts'
+import { shownDraftKey } from '../state/draft-key.ts'
 import { useUiStore } from '../state/ui-store.ts'
 
 export const runtime = (): PageRuntime => window.__orvenixRuntime ?? { client: null, coreInfo: null }
-
-/** Under which key the store keeps what stands in the composer. */
-export function draftKey(): string {
-  const { activeThreadId, activeProjectId } = useUiStore.getState()
-  return activeThreadId ?? newChatDraftKey(activeProjectId)
-}
 
 export type UiSnapshot = ReturnType<typeof uiSnapshot>
 
@@ -31,7 +25,7 @@ export function uiSnapshot() {
     paletteOpen: ui.paletteOpen,
     sketchOpen: ui.sketchOpen,
     agentPickerOpen: ui.agentPickerOpen,
-    composer: { draft: ui.drafts[draftKey()] ?? '', mounted },
+    composer: { draft: ui.drafts[shownDraftKey(ui)] ?? '', mounted },
     cinema: cinemaSnapshot(),
     auth: useAuthStore.getState().state,
     core: coreInfo && { url: coreInfo.url, status: coreInfo.status },

@@ -3,7 +3,7 @@ import { create } from 'zustand'
 import type { SendMessage } from '../../../data/connection/client.ts'
 import { CoreHttpError, isMissing } from '../../../data/connection/http-error.ts'
 import type { useMessageLookup } from '../../../data/accessors/threads.ts'
-import { DRAFT_KEY_NEW, newChatDraftKey } from '../../state/draft-key.ts'
+import { DRAFT_KEY_NEW, newChatDraftKey, shownDraftKey } from '../../state/draft-key.ts'
 import { withEntry } from '../../state/entries.ts'
 import { openChat } from '../../state/opening.ts'
 import { useUiStore } from '../../state/ui-store.ts'
@@ -70,8 +70,7 @@ export const setComposerError = (key: string, error: unknown): void => update(ke
  */
 export function leaveOutbox(key: string): void {
   const { sending, unconfirmed } = dispatchOf(key)
-  const { activeThreadId, activeProjectId } = useUiStore.getState()
-  const isOnShow = key === (activeThreadId ?? newChatDraftKey(activeProjectId))
+  const isOnShow = key === shownDraftKey(useUiStore.getState())
   if (!isOnShow && !sending && !unconfirmed) useOutbox.setState({ [key]: undefined })
 }
 

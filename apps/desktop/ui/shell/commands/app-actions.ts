@@ -7,7 +7,7 @@ import { composerHandlers } from '../../chat/composer/composer-handlers.ts'
 import { setComposerError } from '../../chat/composer/outbox.ts'
 import { modalDialogs } from '../../kit/focus/focus.ts'
 import { type BoardAction, runBoardAction } from './board-actions.ts'
-import { newChatDraftKey } from '../../state/draft-key.ts'
+import { shownDraftKey } from '../../state/draft-key.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 
 export type Command = () => void | Promise<void>
@@ -77,7 +77,6 @@ function send(): void {
 
 /** Nobody waits for a command: if it fails, that stands at the message field of the chat on show. */
 export function runCommand(command: Command): void {
-  const { activeThreadId, activeProjectId } = useUiStore.getState()
-  const draftKey = activeThreadId ?? newChatDraftKey(activeProjectId)
+  const draftKey = shownDraftKey(useUiStore.getState())
   Promise.resolve(command()).catch((error: unknown) => setComposerError(draftKey, error))
 }
