@@ -22,7 +22,7 @@ import { type PinMark, SheetDraft } from './sheet/sheet-draft.ts'
 import { SymbolLibrary } from './parts/symbol-library.ts'
 import { loosePads } from './parts/loose-pads.ts'
 import { otherNumbers } from './parts/other-numbers.ts'
-import { usualSize } from './parts/usual-size.ts'
+import { outgrown } from './parts/usual-size.ts'
 import { refuseUnknownNames } from './parts/unknown-names.ts'
 
 /** What changes about a part that is drawn already. */
@@ -129,10 +129,7 @@ export async function editDesign(
         fields: { ...known.fields, ...fields },
       }
       exchanges.push({ ref, old: known, now })
-      const { usual, isTooSmall } = usualSize(ref, value)
-      const isNews = isTooSmall && !usualSize(ref, old.value).isTooSmall
-      if (isNews && footprint === undefined && old.footprint === usual)
-        notes.push(`${ref} needs another footprint: ${value} is hardly ever made as small as ${usual}.`)
+      if (footprint === undefined) notes.push(...outgrown(ref, old.footprint, value, old.value))
       if (footprint !== undefined || isOther) {
         const drawn = found ?? (oldSymbol ? await symbols.find(oldSymbol) : undefined)
         notes.push(...(await otherNumbers({ ref, ...now }, footprints)))

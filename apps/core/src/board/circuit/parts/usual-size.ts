@@ -17,3 +17,11 @@ export function usualSize(ref: string, value = ''): { usual: string | undefined;
   const [, usual, ...larger] = USUAL.find(([own]) => own.test(ref)) ?? []
   return { usual, isTooSmall: larger.some((one) => one.test(value)) }
 }
+
+/** Why a part can't keep its usual footprint with another value, in a sentence. Who had such a value there already knows why. */
+export function outgrown(ref: string, footprint: string, value?: string, old?: string): string[] {
+  const { usual, isTooSmall } = usualSize(ref, value)
+  return isTooSmall && footprint === usual && !usualSize(ref, old).isTooSmall
+    ? [`${ref} needs another footprint: ${value} is hardly ever made as small as ${usual}.`]
+    : []
+}
