@@ -19,7 +19,7 @@ import { KINDS } from './parts/own-symbols.ts'
 import { savedCircuit } from './saved-circuit.ts'
 import { settleSupplies, unfedNotes } from './sheet/fed-supplies.ts'
 import { type PinMark, SheetDraft } from './sheet/sheet-draft.ts'
-import { SymbolLibrary } from './parts/symbol-library.ts'
+import { pinNumbers, SymbolLibrary } from './parts/symbol-library.ts'
 import { loosePads } from './parts/loose-pads.ts'
 import { otherNumbers } from './parts/other-numbers.ts'
 import { outgrown } from './parts/usual-size.ts'
@@ -134,7 +134,7 @@ export async function editDesign(
         const drawn = found ?? (oldSymbol ? await symbols.find(oldSymbol) : undefined)
         notes.push(...(await otherNumbers({ ref, ...now }, footprints)))
         if (drawn) {
-          const known = new Set(drawn.units.flatMap((unit) => unit.pins.map(({ number }) => number)))
+          const known = pinNumbers(drawn)
           const chip = { ref, footprint: now.footprint, joined: known, known, madeFor: drawn.footprint }
           notes.push(...(await loosePads(chip, footprints)))
         }

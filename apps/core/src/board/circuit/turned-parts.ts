@@ -1,13 +1,13 @@
 import { type CircuitPart, isGround, isLamp, pointsDown, soundsLikeSupply } from './circuit.ts'
-import type { CircuitSymbol } from './parts/symbol-library.ts'
+import { type CircuitSymbol, pinsOf } from './parts/symbol-library.ts'
 
 const isPlus = (net: string) => soundsLikeSupply(net) && !pointsDown(net)
 
 /** What stands the wrong way round or lacks its resistor, as no check finds, in a sentence. `nets` are those of the whole circuit. */
-export function turnedPart(part: CircuitPart, { id, units }: CircuitSymbol, nets: ReadonlySet<string>): string[] {
+export function turnedPart(part: CircuitPart, symbol: CircuitSymbol, nets: ReadonlySet<string>): string[] {
   const { ref, pins } = part
   const netAt = (name: string) => {
-    const pin = units.flatMap((unit) => unit.pins).find((own) => own.name === name)
+    const pin = pinsOf(symbol).find((own) => own.name === name)
     return (pin && pins.get(pin.number)) ?? ''
   }
   const [anode, cathode] = [netAt('A'), netAt('K')]
@@ -22,7 +22,7 @@ export function turnedPart(part: CircuitPart, { id, units }: CircuitSymbol, nets
   } else if (isPlus(anode) && isGround(cathode))
     return [`${ref} leads from ${anode} straight to ${cathode}: turn it round.`]
   const [plus = '', minus = ''] = [pins.get('1'), pins.get('2')]
-  if (/^Device:(?:C_Polarized|Battery)/.test(id) && pointsDown(plus) && isPlus(minus))
+  if (/^Device:(?:C_Polarized|Battery)/.test(symbol.id) && pointsDown(plus) && isPlus(minus))
     return [`${ref} has its plus pole at ${plus}: turn it round.`]
   return []
 }

@@ -1,6 +1,6 @@
 import { type CircuitPart, isGround, pointsDown, soundsLikeSupply } from '../circuit.ts'
 import type { LibraryEntry } from './find-parts.ts'
-import type { SymbolLibrary } from './symbol-library.ts'
+import { pinsOf, type SymbolLibrary } from './symbol-library.ts'
 
 /**
  * Why a part whose pins somebody has numbered by heart would burn: the symbol of that very part, in that package, has its ground
@@ -15,7 +15,8 @@ export async function crossedSupplies(
   const isSame = ({ kind, id, footprint: own }: LibraryEntry) =>
     kind === 'symbol' && own === footprint && id.replace(/^.*?:/, '').toLowerCase() === value.toLowerCase()
   const id = (await entries()).find(isSame)?.id
-  const own = (id ? await symbols.find(id) : undefined)?.units.flatMap((unit) => unit.pins) ?? []
+  const found = id ? await symbols.find(id) : undefined
+  const own = found ? pinsOf(found) : []
   const crossed = own.find(({ number, name }) => {
     const net = pins.get(number) ?? ''
     return isGround(name) && soundsLikeSupply(net) && !pointsDown(net)

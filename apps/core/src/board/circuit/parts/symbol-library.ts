@@ -41,6 +41,9 @@ export interface CircuitSymbol {
   datasheet: string
 }
 
+export const pinsOf = ({ units }: CircuitSymbol): Pin[] => units.flatMap(({ pins }) => pins)
+export const pinNumbers = (symbol: CircuitSymbol): Set<string> => new Set(pinsOf(symbol).map(({ number }) => number))
+
 const DRAWN_HERE: Record<string, SymbolShape> = { ...SYMBOLS, ...OWN_SYMBOLS }
 
 /** Gives a library's text by its name, if there is one. */
@@ -143,8 +146,8 @@ function usualSymbol(part: CircuitPart): string | undefined {
   return part.names.size > 0 ? undefined : USUAL.find(([own]) => own.test(letters))?.[1](part)
 }
 
-const covers = ({ units }: CircuitSymbol, { pins }: CircuitPart) => {
-  const numbers = new Set(units.flatMap((unit) => unit.pins.map(({ number }) => number)))
+const covers = (symbol: CircuitSymbol, { pins }: CircuitPart) => {
+  const numbers = pinNumbers(symbol)
   return [...pins.keys()].every((number) => numbers.has(number))
 }
 
