@@ -1,7 +1,5 @@
-import { type CircuitPart, isGround, isLamp, pointsDown, soundsLikeSupply } from './circuit.ts'
+import { type CircuitPart, isGround, isLamp, isPlus, pointsDown } from './circuit.ts'
 import { type CircuitSymbol, pinsOf } from './parts/symbol-library.ts'
-
-const isPlus = (net: string) => soundsLikeSupply(net) && !pointsDown(net)
 
 /** What stands the wrong way round or lacks its resistor, as no check finds, in a sentence. `nets` are those of the whole circuit. */
 export function turnedPart(part: CircuitPart, symbol: CircuitSymbol, nets: ReadonlySet<string>): string[] {

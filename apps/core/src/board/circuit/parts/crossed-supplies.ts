@@ -1,4 +1,4 @@
-import { type CircuitPart, isGround, pointsDown, soundsLikeSupply } from '../circuit.ts'
+import { type CircuitPart, isGround, isPlus } from '../circuit.ts'
 import type { LibraryEntry } from './find-parts.ts'
 import { pinsOf, type SymbolLibrary } from './symbol-library.ts'
 
@@ -17,10 +17,7 @@ export async function crossedSupplies(
   const id = (await entries()).find(isSame)?.id
   const found = id ? await symbols.find(id) : undefined
   const own = found ? pinsOf(found) : []
-  const crossed = own.find(({ number, name }) => {
-    const net = pins.get(number) ?? ''
-    return isGround(name) && soundsLikeSupply(net) && !pointsDown(net)
-  })
+  const crossed = own.find(({ number, name }) => isGround(name) && isPlus(pins.get(number) ?? ''))
   if (!crossed) return []
   const all = own.map(({ number, name }) => `${number} ${name}`).join(', ')
   return [
