@@ -10,6 +10,7 @@ import {
   clearanceBetween,
   type Copper,
   isTeardrop,
+  layerBits,
   ownClearance,
   zoneClearance,
 } from '../pcb/copper/copper.ts'
@@ -104,7 +105,7 @@ const keepoutsOf = ({ zones, copper }: BoardScene): Keepout[] =>
   zones
     .filter(({ keepout }) => keepout.length > 0)
     .map(({ keepout, outlines: [edge = [], ...holes], layers: names, node }) => {
-      const layers = copper.reduce((bits, name, index) => (names.includes(name) ? bits | (1 << index) : bits), 0)
+      const layers = layerBits(copper, names)
       const outlines = [{ points: aLittleSmaller(flatten(edge), KEEPOUT_SLACK), radius: 0, filled: true }]
       return { kind: 'keepout', layers, outlines, holes: holes.map(flatten), rules: keepout, node }
     })

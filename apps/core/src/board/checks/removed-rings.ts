@@ -1,5 +1,5 @@
 import { child } from '@orvenix/common/kicad/tree'
-import type { Copper } from '../pcb/copper/copper.ts'
+import { type Copper, layerBits } from '../pcb/copper/copper.ts'
 import { endLayers } from '../pcb/ring-layers.ts'
 import { flag, plainText } from '../read.ts'
 import type { BoardScene } from '../pcb/scene.ts'
@@ -15,11 +15,9 @@ export function ringLayers(copper: Copper, touching: Copper[], { copper: names }
   const item = drilled(copper)
   if (!item || !hasRemovedRings(copper)) return copper.layers
   const { node } = item
-  const bits = (layers: string[]) =>
-    layers.reduce((all, layer) => (names.includes(layer) ? all | (1 << names.indexOf(layer)) : all), 0)
-  const ends = flag(node, 'keep_end_layers') ? bits(endLayers(item, names)) : 0
+  const ends = flag(node, 'keep_end_layers') ? layerBits(names, endLayers(item, names)) : 0
   // Since KiCad 8 the file names the layers where a zone joins it.
   const zones = child(node, 'zone_layer_connections')
   const joined = touching.filter(({ kind }) => !zones || kind !== 'zone').reduce((all, { layers }) => all | layers, 0)
-  return copper.layers & (ends | joined | bits((zones ?? []).slice(1).map(plainText)))
+  return copper.layers & (ends | joined | layerBits(names, (zones ?? []).slice(1).map(plainText)))
 }

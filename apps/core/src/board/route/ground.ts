@@ -6,6 +6,7 @@ import {
   clearanceOf,
   type Copper,
   isNetTie,
+  layerBits,
   outlineOf,
   ownClearance,
   ringOf,
@@ -94,8 +95,7 @@ export class RoutingGround {
     }
     for (const { keepout, layers, outlines } of zones) {
       if (!keepout.includes('tracks') && !keepout.includes('vias')) continue
-      const kept = keepout.includes('tracks') ? copper.map((name) => layers.includes(name)) : []
-      const bits = this.bits(kept.reduce((sum, isKept, index) => (isKept ? sum | (1 << index) : sum), 0))
+      const bits = keepout.includes('tracks') ? this.bits(layerBits(copper, layers)) : 0
       const loops = outlines.map(flatten) // after the first these are holes in it
       this.grid.visitInside(loops, (cell) => claims.block(cell, bits))
       for (const loop of loops) {

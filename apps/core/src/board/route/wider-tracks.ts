@@ -10,12 +10,13 @@ import {
   boardCopper,
   clearanceBetween,
   type Copper,
+  layerBits,
+  outlineOf,
   ringOf,
 } from '../pcb/copper/copper.ts'
 import { edgeLines } from '../pcb/edges.ts'
 import type { DesignRules } from '../pcb/rules.ts'
 import type { BoardScene } from '../pcb/scene.ts'
-import { flatten } from '../shapes.ts'
 import { finished } from './work.ts'
 
 /** In millimetres: each stretch of this length is as wide as it can be. */
@@ -95,9 +96,8 @@ export async function widerTracks(
 const keptFree = ({ zones, copper }: BoardScene): Body[] =>
   zones.flatMap(({ keepout, layers, outlines }) => {
     if (!keepout.includes('tracks')) return []
-    const bits = copper.reduce((sum, name, index) => (layers.includes(name) ? sum | (1 << index) : sum), 0)
-    const loops = outlines.map(flatten).map((loop) => [...loop, ...loop.slice(0, 1)])
-    return [{ layers: bits, outlines: loops.map((points) => ({ points, radius: 0, filled: false })) }]
+    const edges = outlines.map((points) => outlineOf({ points, closed: true, filled: false, width: 0 }))
+    return [{ layers: layerBits(copper, layers), outlines: edges }]
   })
 
 /** What didn't get its width, for whoever has asked for it. */

@@ -24,14 +24,15 @@ const HAIR = 1.2e-6
 /** What of a board holds copper. */
 export type WithCopper = Pick<BoardScene, 'copper' | 'parts' | 'tracks' | 'vias' | 'zones' | 'drawings' | 'copperTexts'>
 
+/** Layers as one bit for each copper layer of a board, none for others. */
+export const layerBits = (copper: string[], layers: string[]): number =>
+  copper.reduce((bits, name, index) => (layers.includes(name) ? bits | (1 << index) : bits), 0)
+
 /** All copper of a board, each pad, track and filled area by itself. */
 export function boardCopper(scene: WithCopper): Copper[] {
   const { copper, parts, tracks, vias, zones } = scene
-  const bit = (layer: string) => {
-    const index = copper.indexOf(layer)
-    return index < 0 ? 0 : 1 << index
-  }
-  const bits = (layers: string[]) => layers.reduce((all, layer) => all | bit(layer), 0)
+  const bits = (layers: string[]) => layerBits(copper, layers)
+  const bit = (layer: string) => bits([layer])
   const drawn = (drawings: Drawn[], part?: BoardPart): Copper[] =>
     drawings.flatMap((shape) => {
       const layers = bit(shape.layer)
