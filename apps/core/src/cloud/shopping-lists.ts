@@ -66,13 +66,11 @@ export class ShoppingLists {
     })
   }
 
-  /** Changes the named fields, unless somebody else has changed one of them since the caller has `seen` it. */
-  async update(project: Project, id: string, change: CartItemChange): Promise<void> {
-    await this.updateAll(project, [{ id, change }])
-  }
-
-  /** The same for several items: all of them, or none. Answers each with what it was before. */
-  async updateAll(
+  /**
+   * Changes the named fields of all these items, or of none: where somebody else has changed one of them since the caller has
+   * `seen` it. Answers each with what it was before.
+   */
+  async update(
     project: Project,
     changes: { id: string; change: CartItemChange }[],
   ): Promise<{ item: SavedItem; before: SavedItem }[]> {

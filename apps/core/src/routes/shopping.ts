@@ -37,7 +37,7 @@ export const shoppingRoutes = ({
       return c.body(null, 204)
     })
     .patch('/projects/:id/shopping-list/items/:item', async (c) => {
-      await shoppingLists.update(projectOf(c), c.req.param('item'), await jsonBody(c, CartItemChange))
+      await shoppingLists.update(projectOf(c), [{ id: c.req.param('item'), change: await jsonBody(c, CartItemChange) }])
       return c.body(null, 204)
     })
     .delete('/projects/:id/shopping-list/items/:item', async (c) => {

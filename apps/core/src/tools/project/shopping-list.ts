@@ -102,7 +102,7 @@ export const shoppingListUpdate = defineTool({
       .join('\n'),
   async run({ items }, { project, shoppingLists }) {
     const changes = items.map(({ itemId: id, ...change }) => ({ id, change }))
-    const changed = await shoppingLists.updateAll(project, changes)
+    const changed = await shoppingLists.update(project, changes)
     // Colleagues may have written there since the agent has read the list: nothing of theirs goes unseen.
     return { items: changed.map(({ item, before }) => ({ ...item, replaced: replacedIn(before, item) })) }
   },
