@@ -82,10 +82,10 @@ export class RoutingGround {
   }
 
   /** What keeps tracks and vias of a class away for good. `idOf` numbers the nets. */
-  claims(netClass: NetClass, fixed: Iterable<Copper>, idOf: (net: string) => number): Claims {
+  claims(netClass: NetClass, fixed: readonly Copper[], idOf: (net: string) => number): Claims {
     const { outline: board, zones, copper } = this.#scene
     const claims = new Claims(this.grid, this.layers.length, netClass, this.#rules.holeClearance)
-    this.#claimTies(claims, netClass, [...fixed])
+    this.#claimTies(claims, netClass, fixed)
     const all = this.bits(-1)
     const onBoard = new Uint8Array(this.grid.size)
     this.grid.visitInside(board.loops, (cell) => (onBoard[cell] = 1))
@@ -122,7 +122,7 @@ export class RoutingGround {
   }
 
   /** Copper between the pads of a net tie keeps off all tracks, but for those that come to a pad from its other sides. */
-  #claimTies(claims: Claims, netClass: NetClass, fixed: Copper[]) {
+  #claimTies(claims: Claims, netClass: NetClass, fixed: readonly Copper[]) {
     const { size } = this.grid
     const gapAt = (node: Node, { outlines }: Copper) => {
       const place = disc(this.grid.placeOf(node % size), 0)
