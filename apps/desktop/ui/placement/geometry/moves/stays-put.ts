@@ -23,8 +23,9 @@ export function staysPut(session: PlacementSession, part: PlacementPart): boolea
   return isAtEdge && isMeant && pads.every(({ x, y }) => isOnBoard(session, worldPoint(part, x, y)))
 }
 
-export const needsEdge = (part: PlacementPart): boolean =>
-  isConnector(part.ref) || isAntenna({ ref: part.ref, ...partOnBoard(part) })
+/** Asked of nearly all parts at each step of a drag, so it doesn't read where their board has them. */
+export const needsEdge = ({ ref, value, footprint, onBoard }: PlacementPart): boolean =>
+  isConnector(ref) || isAntenna({ ref, ...(onBoard ?? { value, footprint }) })
 
 /** From M2 on. Rings with vias around a hole have one name. */
 const isForScrew = ({ pads }: PlacementPart) =>
